@@ -4,6 +4,9 @@ import { join } from 'node:path';
 import { defineConfig } from 'vitest/config';
 import { alias } from './build/aliases.ts';
 
+/** Newer versions of Node.js have a `localStorage` of their own, which hides the page's. */
+const withoutStorage = '--no-experimental-webstorage';
+
 export default defineConfig({
   plugins: [vue()],
   resolve: { alias },
@@ -15,6 +18,7 @@ export default defineConfig({
     testTimeout: 60_000,
     hookTimeout: 60_000,
     maxWorkers: 4,
+    execArgv: [withoutStorage].filter((flag) => process.allowedNodeEnvironmentFlags.has(flag)),
     env: { ZYVO_DATA: join(tmpdir(), `zyvo-unit-tests-${process.getuid?.()}`) },
   },
 });

@@ -1,5 +1,7 @@
-import { open } from 'node:fs/promises';
+import { closeSync, readSync } from 'node:fs';
+import exifr from './exifr';
 import { serverOf } from './mounts';
+import { openChosen } from './openChosen';
 import { readFar } from './readFar';
 
 /** An animation has a chunk for each of its pictures. */
@@ -12,36 +14,32 @@ export type ExifTags = Record<string, unknown> | undefined;
 
 type ReadPart = (position: number, length: number) => Promise<Buffer>;
 
-/**
- * The tags of a picture. `parse` gets the file or, for WebP, which the packages don't know, the tags as
- * they stand in it.
- */
-export async function readExif(
-  path: string,
-  parse: (source: string | Buffer) => Promise<unknown>,
-): Promise<ExifTags> {
-  const source = await (serverOf(path) ? sourceOnServer(path) : sourceHere(path));
-  return source === undefined ? undefined : ((await parse(source)) as ExifTags);
-}
-
-async function sourceOnServer(path: string): Promise<Buffer | undefined> {
-  const content = await readFar(path, MOST_READ);
-  return sourceIn(async (from, length) => content.subarray(from, from + length), content);
-}
-
-async function sourceHere(path: string): Promise<string | Buffer | undefined> {
-  const file = await open(path);
+/** The tags of a picture. The package doesn't know WebP, so it gets the tags as they stand in it. */
+export async function readExif(path: string, options?: boolean | object): Promise<ExifTags> {
+  if (serverOf(path)) {
+    const content = await readFar(path, MOST_READ);
+    const part: ReadPart = async (from, length) => content.subarray(from, from + length);
+    return parseIn(part, content, options);
+  }
+  const file = openChosen(path);
   const part: ReadPart = async (position, length) => {
-    const { buffer, bytesRead } = await file.read(Buffer.alloc(length), 0, length, position);
-    return buffer.subarray(0, bytesRead);
+    const bytes = Buffer.alloc(length);
+    return bytes.subarray(0, readSync(file, bytes, 0, length, position));
   };
-  return sourceIn(part, path).finally(() => file.close());
+  // By its own path, the package might open another one.
+  const open = process.platform === 'win32' ? path : `/dev/fd/${file}`;
+  return parseIn(part, open, options).finally(() => closeSync(file));
 }
 
-async function sourceIn<Whole>(part: ReadPart, whole: Whole): Promise<Whole | Buffer | undefined> {
+async function parseIn(
+  part: ReadPart,
+  whole: string | Buffer,
+  options?: boolean | object,
+): Promise<ExifTags> {
   const head = await part(0, 12);
   const isWebP = /^RIFF[^]{4}WEBP$/.test(head.toString('latin1'));
-  return isWebP ? exifOfWebP(part, head.length) : whole;
+  const source = isWebP ? await exifOfWebP(part, head.length) : whole;
+  return source === undefined ? undefined : ((await exifr.parse(source, options)) as ExifTags);
 }
 
 async function exifOfWebP(part: ReadPart, start: number): Promise<Buffer | undefined> {

@@ -8,12 +8,14 @@ import { workerPrograms } from '../base/worker/workerPrograms';
 /** Name below `out/` → source file. */
 export const programs: Record<string, string> = {
   launcher: 'app/launcher/index.ts',
+  handOver: 'app/launcher/handOver.ts',
   'main/index': 'app/main/index.ts',
   'service/index': 'service/index.ts',
   ...Object.fromEntries(
     Object.entries(workerPrograms).map(([name, source]) => [`workers/${name}`, source]),
   ),
   installer: 'app/main/updater/installer.ts',
+  clientPackages: 'build/clientPackages.mjs',
   startProblem: 'app/main/startup/startProblem.ts',
   'companions/login': 'companions/login/index.ts',
   'companions/signInScreen': 'companions/login/screen/index.ts',

@@ -2,18 +2,22 @@ import vue from '@vitejs/plugin-vue';
 import { cpSync, mkdirSync, renameSync, rmSync, writeFileSync } from 'node:fs';
 import { dirname, join, resolve } from 'node:path';
 import { fileURLToPath } from 'node:url';
+import { parseArgs } from 'node:util';
 import { build, type Plugin } from 'vite';
 import { alias } from './aliases';
 import { copies, mainWindowPieces, pages, pagesApart, pageScripts, programs } from './entries';
 
 /**
- * Builds everything below `out/`. With names as arguments ("main/index", "app") only those.
- * Sources that don't exist are an error: a name in the list is a promise.
+ * Builds everything below `out/`, or below the folder `--into`. With names as arguments ("main/index",
+ * "app") only those. Sources that don't exist are an error: a name in the list is a promise.
  */
+const { values, positionals: wanted } = parseArgs({
+  options: { into: { type: 'string' }, development: { type: 'boolean' } },
+  allowPositionals: true,
+});
 const root = resolve(dirname(fileURLToPath(import.meta.url)), '..');
-const out = join(root, 'out');
-const wanted = process.argv.slice(2).filter((argument) => !argument.startsWith('--'));
-const development = process.argv.includes('--development');
+const out = resolve(root, values.into ?? 'out');
+const { development = false } = values;
 
 const common = {
   root,

@@ -12,6 +12,7 @@ import {
 } from 'node:fs';
 import { delimiter, dirname, join, resolve } from 'node:path';
 import { fileURLToPath } from 'node:url';
+import { browserNames, isUsableBrowser } from '../app/shell/chromium/usableBrowser.mjs';
 import { systemPackages } from './systemPackages.mjs';
 
 /** Runs before anything is installed, so it uses Node.js alone. */
@@ -26,13 +27,20 @@ export function installPackages() {
   const modules = join(root, 'node_modules');
   // Linked packages are another copy's, and installing would take them from it.
   if (lstatSync(modules, { throwIfNoEntry: false })?.isSymbolicLink()) return;
-  const lock = readFileSync(join(root, 'package-lock.json'));
-  const digest = createHash('sha256').update(lock).update(process.version).digest('hex');
+  const lists = ['package-lock.json', 'package.json'].map((name) => readFileSync(join(root, name)));
+  const digest = createHash('sha256')
+    .update(Buffer.concat(lists))
+    .update(process.version)
+    .digest('hex');
   const stamp = join(modules, '.installed');
   if (existsSync(stamp) && readFileSync(stamp, 'utf8') === digest) return;
   console.log('Installing packages …');
-  if (!run('npm', ['ci', '--no-audit', '--no-fund', '--loglevel=error'])) {
-    stop('The packages could not be installed. Is this machine online?');
+  if (!npm('ci --no-audit --no-fund --loglevel=error')) {
+    stop('The packages could not be installed; the reason is above.');
+  }
+  const opening = "new (require('better-sqlite3'))(':memory:')";
+  if (spawnSync(process.execPath, ['-e', opening], { cwd: root }).status !== 0) {
+    stop('npm has not built the database. Does "npm config get ignore-scripts" say "true"?');
   }
   writeFileSync(stamp, digest);
 }
@@ -46,6 +54,13 @@ export function installSystemPackages(...groups) {
   const wanted = ['client', ...groups].flatMap((group) => systemPackages[group]);
   const findMissing = () => wanted.filter((needed) => !isInstalled(needed));
   let missing = findMissing();
+  const browser = missing.find((needed) => needed.browser);
+  if (browser && hasBrowserAsSnap()) {
+    console.log("This system's Chromium is a snap, which can't show the windows. Please install");
+    console.log('Google Chrome instead: https://www.google.com/chrome');
+    wanted.splice(wanted.indexOf(browser), 1);
+    missing = findMissing();
+  }
   const names = () => missing.map(({ name }) => name);
   const hasApt = onPath('apt-get');
   if (missing.length > 0 && hasApt && process.getuid?.() === 0) {
@@ -75,7 +90,15 @@ export function buildWhenStale() {
 
 export function build() {
   console.log('Building …');
-  if (!run('npm', ['run', '--silent', 'build'])) stop('The build failed; the reason is above.');
+  if (!npm('run --silent build')) stop('The build failed; the reason is above.');
+}
+
+/** Answers whether it did its work. On Windows only a shell starts it. */
+function npm(order) {
+  if (!onPath('npm')) {
+    stop('This needs npm, which comes with Node.js from https://nodejs.org or in a package "npm".');
+  }
+  return run(`npm ${order}`, [], { shell: true });
 }
 
 /** Answers whether the command did its work. */
@@ -90,23 +113,32 @@ function stop(reason) {
   process.exit(1);
 }
 
-function onPath(program) {
-  return (process.env.PATH ?? '').split(delimiter).some((folder) => {
-    try {
-      accessSync(join(folder, program), constants.X_OK);
-      return true;
-    } catch {
-      return false;
-    }
-  });
+function onPath(program, isUsable = isExecutable) {
+  const folders = (process.env.PATH ?? '').split(delimiter);
+  return folders.some((folder) => isUsable(join(folder, program)));
+}
+
+function isExecutable(path) {
+  try {
+    accessSync(path, constants.X_OK);
+    return true;
+  } catch {
+    return false;
+  }
 }
 
 function isInstalled({ browser, programs, font, language }) {
-  if (programs) return programs.every(onPath);
+  if (programs) return programs.every((program) => onPath(program));
   if (font) return Boolean(spawnSync('fc-list', [font], { encoding: 'utf8' }).stdout?.trim());
   if (language) return hasLanguage(language);
-  const browsers = ['chromium', 'chromium-browser', 'google-chrome-stable', 'google-chrome'];
-  return browser && (Boolean(process.env.ZYVO_BROWSER) || browsers.some(onPath));
+  if (!browser || process.env.ZYVO_BROWSER) return true;
+  return browserNames.some((name) => onPath(name, isUsableBrowser));
+}
+
+/** Ubuntu's package only fetches the snap. */
+function hasBrowserAsSnap() {
+  const { stdout } = spawnSync('apt-cache', ['show', 'chromium-browser'], { encoding: 'utf8' });
+  return /\bsnap/.test(stdout ?? '');
 }
 
 /** Asking tesseract would slow down every start, so its usual place is looked at first. */

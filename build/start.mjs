@@ -2,7 +2,11 @@ import { join } from 'node:path';
 import { pathToFileURL } from 'node:url';
 import { buildWhenStale, installPackages, installSystemPackages, root } from './setup.mjs';
 
+const run = (name) => import(pathToFileURL(join(root, 'out', name)).href);
+
+// A build that isn't there, or not whole, has no client that runs.
+await run('handOver.js').catch(() => {});
 installPackages();
 installSystemPackages();
 buildWhenStale();
-await import(pathToFileURL(join(root, 'out', 'launcher.js')).href);
+await run('launcher.js');

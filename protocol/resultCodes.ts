@@ -110,6 +110,8 @@ export const resultCodes = {
 
   uploadGone: 400501,
   uploadIncomplete: 400502,
+  /** Another whole content has the same SHA-1. */
+  contentTaken: 400503,
   /** What came is not what was announced. */
   uploadMismatch: -89004,
 } as const;
@@ -218,6 +220,7 @@ const texts: Record<number, string> = {
 
   [resultCodes.uploadGone]: '上传已失效，请重新上传',
   [resultCodes.uploadIncomplete]: '文件尚未上传完整',
+  [resultCodes.contentTaken]: '服务中已有SHA-1相同的另一份内容，无法保存该文件',
   [resultCodes.uploadMismatch]: '收到的内容与文件不符，本地文件可能已变更',
 };
 

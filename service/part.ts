@@ -1,6 +1,6 @@
-import type { IncomingMessage, ServerResponse } from 'node:http';
 import type { SignIn } from './accounts/signIn';
 import type { Commands, Preparations, SlowCommands } from './commands/command';
+import type { Roads } from './http/roadTable';
 import type { Outbox } from './outbox';
 import type { Outside } from './outside';
 import type { Readers } from './readers';
@@ -42,8 +42,7 @@ export interface ServicePart {
   commands?: Commands;
   slowCommands?: SlowCommands;
   preparations?: Preparations;
-  /** Answers true when it took the request over. */
-  handle?(request: IncomingMessage, response: ServerResponse, url: URL): Promise<boolean>;
+  roads?: Roads;
   /** Runs from time to time: removes what nobody needs any more. */
   tidy?(): void;
   close?(): Promise<void>;

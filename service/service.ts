@@ -16,6 +16,7 @@ import { admit } from './http/admission';
 import { answerText, HttpError } from './http/bodies';
 import { CommandRoad } from './http/commandRoad';
 import { keepIdleConnections } from './http/idleConnections';
+import { RoadTable } from './http/roadTable';
 import { takeSecondPlace } from './http/secondPlace';
 import { endStillRequests } from './http/stillRequests';
 import { startInboxes } from './inbox';
@@ -81,6 +82,8 @@ export interface Service {
   readonly port: number;
   readonly store: Store;
   readonly signIn: SignIn;
+  /** Names of all roads by which it answers, as `Roads` has them. */
+  readonly roads: string[];
   /** Ends the requests that are under way and closes the database. */
   close(): Promise<void>;
 }
@@ -127,16 +130,16 @@ export async function startService(options: ServiceOptions): Promise<Service> {
     log,
   };
   const transfer = startTransfer(core);
-  const roads = [transfer, startPages(core)];
+  const addressParts = [transfer, startPages(core)];
   const deliveries = startDeliveries(core);
   const parts: ServicePart[] = [
     startDrive(core),
-    ...roads,
-    startGroups(core, roads),
-    startTeams(core, roads),
+    ...addressParts,
+    startGroups(core, addressParts),
+    startTeams(core, addressParts),
     deliveries,
     startInboxes(core, deliveries),
-    startSafebox(core, roads),
+    startSafebox(core, addressParts),
     startSearch(core, restBeforeReading),
     startShares(core, deliveries, showInvitation),
     startMail(core),
@@ -154,7 +157,6 @@ export async function startService(options: ServiceOptions): Promise<Service> {
     startOffline(core),
     ...(options.moreParts?.(core) ?? []),
   ];
-  const accounts = new AccountRoad(signIn);
   const closeParts = async () => {
     await core.tasks.close();
     await core.intake.close();
@@ -167,22 +169,27 @@ export async function startService(options: ServiceOptions): Promise<Service> {
     await closeParts();
     throw error;
   };
-  const table = await Promise.resolve()
-    .then(() => new CommandTable(parts))
-    .catch(giveUp);
-  const commands = new CommandRoad(core, table);
-  parts.push(startPageUploads(core, commands, transfer.uploads));
+  const openRoads = () => {
+    const commands = new CommandRoad(core, new CommandTable(parts));
+    const accounts = new AccountRoad(signIn);
+    parts.push(startPageUploads(core, commands, transfer.uploads), {
+      roads: {
+        '/command/*': (request, response, _url, number) =>
+          commands.handle(number, request, response),
+        '/account/*': (request, response, _url, action) =>
+          accounts.handle(action, request, response),
+      },
+    });
+    return new RoadTable(parts.map((part) => part.roads));
+  };
+  const roads = await Promise.resolve().then(openRoads).catch(giveUp);
 
   const route = async (request: IncomingMessage, response: ServerResponse) => {
     if (await options.intercept?.(request, response)) return;
     const url = admit(request, core);
-    const [, road, rest] = /^\/(command|account)\/([\w-]+)$/.exec(url.pathname) ?? [];
-    if (road === 'command') return commands.handle(rest, request, response);
-    if (road === 'account') return accounts.handle(rest, request, response);
-    for (const part of parts) {
-      if (await part.handle?.(request, response, url)) return;
-    }
-    throw new HttpError(404, 'There is nothing here');
+    const found = roads.find(request.method!, url.pathname);
+    if (!found) throw new HttpError(404, 'There is nothing here');
+    await found.road(request, response, url, found.rest);
   };
 
   const server = createServer((request, response) => {
@@ -227,13 +234,14 @@ export async function startService(options: ServiceOptions): Promise<Service> {
   const { port } = server.address() as AddressInfo;
   address ||= `http://${host.includes(':') ? `[${host}]` : host}:${port}`;
   core.tasks.open();
-  parts.push(takeOrders(core));
+  parts.push(await takeOrders(core));
 
   return {
     address,
     port,
     store,
     signIn,
+    roads: roads.names,
     async close() {
       clearInterval(tidying);
       const closed = listeners.map(

@@ -63,13 +63,23 @@ export interface ZyvoJSBridge {
   maximize(): void;
   logout(): void;
   quit(): void;
-  on(channel: string, listener: BridgeListener): void;
+  on<Channel extends string>(channel: Channel, listener: ListenerOf<Channel>): void;
   off(channel: string, listener: BridgeListener): void;
   emit(channel: string, ...args: unknown[]): void;
 }
 
 /** The first argument is the event and carries nothing. */
 export type BridgeListener = (event: unknown, ...args: never[]) => void;
+
+/**
+ * A callback for what is wanted from outside the window, by a link or the file manager. `whenIn` makes it:
+ * nothing is done for someone who hasn't signed in.
+ */
+export type WhenIn<Callback> = Callback & { readonly waitsForSignIn: true };
+
+type ListenerOf<Channel> = Channel extends 'EXTERNAL_REQUEST'
+  ? WhenIn<BridgeListener>
+  : BridgeListener;
 
 export interface WindowController {
   on(event: string, callback: (...args: never[]) => void): void;
@@ -137,7 +147,7 @@ export interface FileServiceBridge {
    * A free name for a cloud folder, which nobody else gets until `createDirectory` has made it.
    * With `mayExist`, a folder that bears the name is no conflict.
    */
-  checkFoldernameConflict(folder: string, name: string, mayExist?: boolean): Promise<string>;
+  checkFoldernameConflict(folder: string, name: string): Promise<string>;
   /** Writes a file into the client's temporary folder and answers its path. */
   writeTempFile(name: string, base64: string): Promise<string>;
   deleteFile(path: string): Promise<void>;
@@ -188,8 +198,8 @@ export interface UploadBridge {
 export interface DownloadBridge {
   setTotalCallback(callback: (items: TransferBatchItem[]) => void): void;
   /**
-   * The handle `fileId` is the JSON text of `{ taskId }`, and can be started at once. With
-   * `isFirstTry`, files that look like its temporary ones can't be this task's, and stay.
+   * The handle `fileId` is the JSON text of `{ taskId }`, and can be started at once. The same `taskId` means the
+   * same copy, also in a later run: it goes on, or is done. An older client may have named it `formerName`.
    */
   createDownload(
     taskId: string,
@@ -197,14 +207,29 @@ export interface DownloadBridge {
     info: DownloadInfo,
     overwrite: boolean,
     callback: TransferCallback,
-    isFirstTry?: boolean,
+    formerName?: string,
   ): Promise<{ fileId: string; filename: string }>;
   startDownload(handle: string): void;
   stopDownload(handle: string): void;
-  /** Deletes the temporary files of a stopped download, unless the name is another task's by now. */
+  /**
+   * Makes the local folder of a cloud folder, the same one for the same `taskId`, and answers its name. Where that
+   * was moved away it fails, unless it is to be made anew.
+   */
+  makeFolder(
+    taskId: string,
+    folder: string,
+    name: string,
+    isAnew: boolean,
+    formerName?: string,
+  ): Promise<string>;
+  /** Deletes what has come of a stopped download. `filename` is the cloud's. */
   discardDownload(taskId: string, folder: string, filename: string): void;
-  /** The names under which this very content has come into the folder since that time. */
-  findDownloaded(folder: string, info: DownloadInfo, since: number): Promise<string[]>;
+  /** The local name of the file, if it has come. */
+  findDownloaded(taskId: string, folder: string, filename: string): Promise<string | undefined>;
+  /** Nobody will ask again for these, or for what begins with one of them and a slash. */
+  forgetDownloads(ids: string[]): void;
+  /** Of what the page before had asked for, only these go on. */
+  keepDownloads(ids: string[]): void;
 }
 
 export interface PreferencesBridge {
@@ -245,10 +270,12 @@ export interface PreloadBridge {
   setCanUse(usable: boolean): void;
 }
 
+type PastedOutside = WhenIn<(id: number, folder: string) => void>;
+
 /** Files on the system's clipboard, among them placeholders of cloud items by the id of their copy. */
 export interface FileClipboardBridge {
-  copy(id: number, pasted: (id: number, folder: string) => void): void;
-  cut(id: number, pasted: (id: number, folder: string) => void, abandoned: () => void): void;
+  copy(id: number, pasted: PastedOutside): void;
+  cut(id: number, pasted: PastedOutside, abandoned: () => void): void;
   getPasteValue(): Promise<ClipboardPasteValue>;
   /** `done` is told how the paste ended: for files once a file with its path. */
   paste(): Promise<ClipboardPasteValue & { done: (result?: unknown) => void }>;

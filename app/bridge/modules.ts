@@ -1,5 +1,5 @@
 /** What a page gets beside the bridge, by `remoteRequire`: the members of each module that it may count on. */
-import type { BridgeListener } from './index';
+import type { BridgeListener, WhenIn } from './index';
 import type { PreviewRequest } from './records';
 
 export interface RemoteModules extends UtilityModules {
@@ -59,7 +59,7 @@ export interface ShellNotifierBridge {
   /** `picture`: a PNG in Base64, for systems that draw the drag themselves. */
   NotifyChangeStart(dragId: string, picture?: string, width?: number, height?: number): void;
   NotifyChangeEnd(dragId: string): void;
-  NotifyChangeTargetPath(callback: (name: string, folder: string) => void): void;
+  NotifyChangeTargetPath(callback: WhenIn<(name: string, folder: string) => void>): void;
   NotifyDragMoveCallback(callback: (x: number, y: number) => void): void;
   NotifyDragEndCallback(callback: (x: number, y: number) => void): void;
   NotifyDragAcceptCallback(isAccepted: boolean): void;

@@ -1,12 +1,12 @@
-import { connect, type NetConnectOpts } from 'node:net';
+import { connect } from 'node:net';
+import { connectToFile } from '@base/socketFile';
 
 const LONGEST_WAIT = 1000;
 
 /** Whether somebody listens at the address or socket file. */
 export function answers(place: string | { host: string; port: number }): Promise<boolean> {
-  const options: NetConnectOpts = typeof place === 'string' ? { path: place } : place;
   return new Promise((resolve) => {
-    const socket = connect(options);
+    const socket = typeof place === 'string' ? connectToFile(place) : connect(place);
     const settle = (isThere: boolean): void => {
       socket.destroy();
       resolve(isThere);

@@ -2,7 +2,7 @@ import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { dirname, join } from 'node:path';
 import { beforeEach, expect, it, onTestFinished } from 'vitest';
-import { serviceMark } from '@base/client/chosenService';
+import { chooseService, serviceMark } from '@base/client/chosenService';
 import { localFolder } from '@base/client/localFolder';
 import { ownServiceFile, readSettings } from '@base/settings';
 import { findService } from './findService';
@@ -35,8 +35,10 @@ it('stays with the service that was named last, until another is named', () => {
   expect(find('local')).toBe(own);
   expect(find(undefined, other)).toBe(own);
 
-  // A client that starts itself anew names it by its address, and its port may change.
+  // A client that starts itself anew, and one that is installed from the service's page, name it by its
+  // address, which may change.
   expect(find(own)).toBe(own);
+  chooseService(folder, own);
   changeOwnPort('21999');
   expect(find()).toBe('http://zyvo.localhost:21999');
   writeFileSync(ownServiceFile(folder, 'host'), '192.168.1.7');

@@ -24,12 +24,10 @@ export function findService(
   keepUnmarked(applicationData, belongsTo);
   const address = named || belongsTo;
   const isOwn = address === OWN_SERVICE || address === own();
-  if (named && (isOwn || isWebAddress(named))) {
-    // Not by its port, which another user may have the next time.
-    chooseService(applicationData, isOwn ? OWN_SERVICE : named);
-  }
+  if (named && (isOwn || isWebAddress(named))) chooseService(applicationData, named);
   if (!isOwn) return address;
   // Whoever has the usual port: a service that was named is used, but not one that was only met.
-  leaveOthersPort(Number(new URL(own()).port), ownServiceFile(applicationData, 'port'));
+  const { hostname: host, port } = new URL(own());
+  leaveOthersPort({ host, port: Number(port) }, ownServiceFile(applicationData, 'port'));
   return own();
 }

@@ -1,6 +1,6 @@
 import { mkdirSync, writeFileSync } from 'node:fs';
 import { dirname } from 'node:path';
-import { isOthersPlace } from '@base/socketOwner';
+import { isOthersPlace, type Place } from '@base/socketOwner';
 import { socketTable } from '@base/socketTable';
 
 /**
@@ -8,13 +8,13 @@ import { socketTable } from '@base/socketTable';
  * has the port, the next free one is written to the file, and stays this user's own.
  */
 export function leaveOthersPort(
-  port: number,
+  { host, port }: Place,
   file: string,
   sockets = socketTable(),
   user = process.getuid?.(),
 ): void {
   let own = port;
-  while (isOthersPlace({ host: 'localhost', port: own }, sockets, user)) own += 1;
+  while (isOthersPlace({ host, port: own }, sockets, user)) own += 1;
   if (own === port) return;
   mkdirSync(dirname(file), { recursive: true, mode: 0o700 });
   writeFileSync(file, String(own));

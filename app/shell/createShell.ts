@@ -25,6 +25,7 @@ import { popupMenu } from './popupMenu';
 import { DesktopSystem } from './system';
 import { textFieldMenu } from './textFieldMenu';
 import { openTray } from './tray/tray';
+import { useUtf8 } from './useUtf8';
 import { isDisplayThere } from '@base/x11/connection';
 import { NativeWindows } from './x11/nativeWindows';
 
@@ -36,7 +37,9 @@ export function createShell(options: ShellOptions): Shell {
 type DialogListener = (channel: string, argument: unknown) => void;
 
 class ChromiumShell implements Shell {
-  readonly headless = !process.env.DISPLAY && !process.env.WAYLAND_DISPLAY;
+  /** Other systems name no display. */
+  readonly headless =
+    process.platform === 'linux' && !process.env.DISPLAY && !process.env.WAYLAND_DISPLAY;
   readonly application: DesktopApplication;
   readonly messages = new MessageChannels();
   readonly remote = { publish: (name: string, read: () => unknown) => this.publish(name, read) };
@@ -64,7 +67,10 @@ class ChromiumShell implements Shell {
     this.title = options.title ?? options.name;
     const { origin: servedOrigin, localServices = [] } = options;
     this.relay = new ProxyRelay({ servedOrigin, localServices });
-    const browser = (): Promise<Browser> => (this.starting ??= this.startBrowser());
+    const browser = (): Promise<Browser> => {
+      this.starting ??= this.startBrowser().catch((error: Error) => this.sayWithoutWindow(error));
+      return this.starting;
+    };
     const files = new PageFiles(options.pagesFolder);
     this.application = new DesktopApplication(options, {
       ready: () => browser().then(() => {}),
@@ -95,7 +101,7 @@ class ChromiumShell implements Shell {
         this.lastContextMenu = { x: params.x, y: params.y };
         if (params.isEditable) popupMenu(textFieldMenu, window, this.lastContextMenu);
       },
-      display: () => this.system.primaryDisplay(),
+      system: this.system,
       crashed: () => this.application.pageCrashed(),
       closed: (window) => this.windowClosed(window),
       log: (line) => options.log?.(line),
@@ -140,7 +146,10 @@ class ChromiumShell implements Shell {
     const started = Date.now();
     if (this.headless) this.options.log?.('no display: the windows can only be seen by a debugger');
     const icon = join(this.options.pagesFolder, '..', 'static', 'icons', 'zyvo_logo.ico');
-    const native = await NativeWindows.open(process.env.DISPLAY, { name: this.title, icon });
+    const [native] = await Promise.all([
+      NativeWindows.open(process.env.DISPLAY, { name: this.title, icon }),
+      useUtf8(),
+    ]);
     const following = native?.followDisplay((display) => {
       this.system.display = display;
       for (const window of this.clientWindows) window.displayChanged();
@@ -172,6 +181,12 @@ class ChromiumShell implements Shell {
       for (const window of [...this.dialogWindows.keys()]) (window as ChromiumWindow).pageClosed();
     });
     return browser;
+  }
+
+  private async sayWithoutWindow(error: Error): Promise<never> {
+    const { title, headless } = this;
+    if (!headless) await this.system.notify(title, `${title} 无法启动`, error.message);
+    throw error;
   }
 
   /** With the end of a session the browser goes, too, but then there is no display any more. */

@@ -48,6 +48,15 @@ test('a window opens in the middle of a display that its user enlarges', async (
   ]);
 });
 
+test('a display that only the browser reaches has its windows in the middle, too', async () => {
+  // The shell doesn't understand this way to write it.
+  const other = await openTestShell({}, `unix/${display.name}`);
+  onTestFinished(other.close);
+  const window = other.shell.createWindow({ preload: '', width: 600, height: 400 });
+  await window.loadPage('plain/index.html');
+  await vi.waitFor(() => expect(window.getBounds()).toMatchObject({ x: 180, y: 100 }));
+});
+
 test('nothing is enlarged so far that the screen has no room for it', async () => {
   vi.stubEnv('GDK_SCALE', '3');
   onTestFinished(() => void vi.unstubAllEnvs());

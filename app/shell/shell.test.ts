@@ -3,7 +3,7 @@ import { mkdirSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { promisify } from 'node:util';
 import { chromium, type Page } from 'playwright-core';
-import { afterAll, beforeAll, expect, test, vi } from 'vitest';
+import { afterAll, beforeAll, expect, onTestFinished, test, vi } from 'vitest';
 import type { ChromiumWindow } from './chromium/window';
 import { shareLive, type Shell, type ShellWindow } from './index';
 import { openTestShell, type TestShell } from './testing';
@@ -168,6 +168,24 @@ test('a page learns where a chosen file lies', async () => {
   await session.send('DOM.setFileInputFiles', { files: [path], objectId: result.objectId });
   await vi.waitFor(async () => expect(await window.evaluate('window.chosen')).toEqual(['', path]));
 });
+
+test.each([{ LANG: '' }, { LANG: 'xx_XX.UTF-8' }, { LANG: 'C.UTF-8', LC_TIME: 'xx_XX.UTF-8' }])(
+  'a page learns it also where the system has no locale for the name: %o',
+  async (locale) => {
+    const environment = { LC_ALL: '', LC_CTYPE: '', ...locale };
+    for (const [name, value] of Object.entries(environment)) vi.stubEnv(name, value);
+    onTestFinished(() => void vi.unstubAllEnvs());
+    const other = await openTestShell();
+    onTestFinished(other.close);
+    const path = join(other.dataFolder, '文件.txt');
+    writeFileSync(path, 'content');
+    const window = other.shell.createWindow({ preload: '' });
+    await window.loadPage('plain/index.html');
+    (window as ChromiumWindow).lend(path);
+    const paths = () => window.evaluate('desktop.filePaths([...__desktop.lentFiles.files])');
+    await expect.poll(paths).toEqual([path]);
+  },
+);
 
 test('a page hears of very many dropped files at once, and learns the path of every one', async () => {
   const files = Array.from({ length: 10_001 }, (_, index) => join(opened.dataFolder, `${index}`));

@@ -2,6 +2,7 @@ import { spawn } from 'node:child_process';
 import { dirname } from 'node:path';
 import { pathToFileURL } from 'node:url';
 import { othersEnvironment } from '@base/client/othersEnvironment';
+import { escapeMarkup } from '@base/escapeMarkup';
 import type { Display, System } from './api';
 import { handOver } from './handOver';
 
@@ -30,6 +31,19 @@ export class DesktopSystem implements System {
 
   openPath(path: string): Promise<string> {
     return open(pathToFileURL(path).href);
+  }
+
+  /** Resolves when the desktop has it, or can't show such things. */
+  async notify(program: string, title: string, text: string): Promise<void> {
+    const notice = [program, 0, '', title, escapeMarkup(text), [], {}, 0];
+    await run('gdbus', [
+      'call',
+      '--session',
+      '--dest=org.freedesktop.Notifications',
+      '--object-path=/org/freedesktop/Notifications',
+      '--method=org.freedesktop.Notifications.Notify',
+      ...notice.map((part) => JSON.stringify(part)),
+    ]);
   }
 
   showItemInFolder(path: string): void {

@@ -12,7 +12,8 @@ export function chosenService(applicationData: string): string | undefined {
 }
 
 export function chooseService(applicationData: string, address: string): void {
-  if (chosenService(applicationData) !== address) write(applicationData, 'service', address);
+  const name = nameOf(address, applicationData);
+  if (chosenService(applicationData) !== name) write(applicationData, 'service', name);
 }
 
 /**
@@ -34,7 +35,7 @@ export function keepUnmarked(applicationData: string, belongsTo: string): void {
   write(applicationData, 'unmarked', isNew ? '' : nameOf(belongsTo, applicationData));
 }
 
-/** The port of the own service may change. */
+/** The user's own is not named by its address, which may be another one the next time. */
 function nameOf(service: string, applicationData: string): string {
   if (service === ownServiceAddress(applicationData)) return OWN_SERVICE;
   return URL.canParse(service) ? new URL(service).origin : service;

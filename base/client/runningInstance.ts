@@ -1,5 +1,4 @@
-import { connect } from 'node:net';
-import { socketPath } from '../socketFile';
+import { connectToFile, socketPath } from '../socketFile';
 
 /** A later start of the program, as the running one hears of it. */
 export interface OtherStart {
@@ -20,7 +19,8 @@ export function tellRunningInstance(
   start: OtherStart,
 ): Promise<'told' | 'silent' | 'nobody'> {
   return new Promise((resolve) => {
-    const socket = connect(socketFile, () => socket.write(`${JSON.stringify(start)}\n`));
+    const socket = connectToFile(socketFile);
+    socket.once('connect', () => socket.write(`${JSON.stringify(start)}\n`));
     socket.setTimeout(ANSWER_TAKES_AT_MOST, () => socket.destroy());
     socket.once('data', () => {
       resolve('told');

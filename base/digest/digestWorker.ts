@@ -1,7 +1,7 @@
 import { hash } from 'node:crypto';
-import { closeSync, openSync, readSync } from 'node:fs';
+import { closeSync, readSync } from 'node:fs';
 import { openPort } from '../worker/port';
-import { DigestError, DigestPass, fingerprintOf } from './filePass';
+import { DigestError, DigestPass, fingerprintOf, open } from './filePass';
 import type { DigestEvent, DigestRequest, FilePass } from './messages';
 
 const READ_SIZE = 1 << 20;
@@ -98,7 +98,7 @@ function digestSmallFile(
   blockSize: number,
   withContent?: boolean,
 ): FilePass | undefined {
-  const descriptor = openSync(path, 'r');
+  const descriptor = open(path);
   try {
     const { size, modified, fingerprint } = fingerprintOf(descriptor);
     if (size > Math.min(blockSize, READ_SIZE)) return undefined;

@@ -87,7 +87,7 @@ export class FileDigests {
   }
 
   /** Digest of the whole file in lower-case hexadecimal. */
-  async digestWhole(path: string, algorithm: 'md5' | 'sha1'): Promise<string> {
+  async digestWhole(path: string, algorithm: 'md5' | 'sha1' | 'sha256'): Promise<string> {
     const job = this.start(path, (id) => ({ type: 'pass', id, path, algorithms: [algorithm] }));
     return (await job.result)!.digests[0];
   }

@@ -1,5 +1,6 @@
 import { createHash, type Hash } from 'node:crypto';
-import { closeSync, fstatSync, openSync, readSync, type Stats } from 'node:fs';
+import { closeSync, fstatSync, readSync, type Stats } from 'node:fs';
+import { openChosen } from '../openChosen';
 import type { DigestFailure, FilePass } from './messages';
 
 export class DigestError extends Error {
@@ -98,9 +99,9 @@ export class DigestPass {
   }
 }
 
-function open(path: string): number {
+export function open(path: string): number {
   try {
-    const descriptor = openSync(path, 'r');
+    const descriptor = openChosen(path);
     if (fstatSync(descriptor).isFile()) return descriptor;
     closeSync(descriptor);
   } catch {

@@ -5,15 +5,20 @@ import { dirname, join, relative, sep } from 'node:path';
 const leftOut =
   /\.(map|ts|mts|cts|c|cc|cpp|h|hpp|o|a|stamp|lzz|gypi?)$|[\\/](obj|obj\.target|\.deps)$/;
 
-/** Everything that the built client runs on: path in the archive → file on disk. */
-export function clientFiles(root: string): Map<string, string> {
-  const out = join(root, 'out');
+/** Everything that the client built into `out` runs on: path in the archive → file on disk. */
+export function clientFiles(root: string, out = join(root, 'out')): Map<string, string> {
   const built = filesBelow(out);
   const programs = built.filter((file) => !file.startsWith(join(out, 'renderer') + sep));
   const packages = new Set<string>();
   for (const name of importedPackages(programs, root)) addPackage(name, root, packages);
-  const files = [...built, ...[...packages].sort().flatMap(filesBelow)];
-  return new Map(files.map((file) => [relative(root, file).split(sep).join('/'), file]));
+  const nameIn = (folder: string, file: string) => relative(folder, file).split(sep).join('/');
+  return new Map([
+    ...built.map((file) => [`out/${nameIn(out, file)}`, file] as const),
+    ...[...packages]
+      .sort()
+      .flatMap(filesBelow)
+      .map((file) => [nameIn(root, file), file] as const),
+  ]);
 }
 
 /** Pages have their packages built in; programs load theirs when they run. */

@@ -1,4 +1,6 @@
-import { readFileSync } from 'node:fs';
+import { spawnSync } from 'node:child_process';
+import { mkdtempSync, readFileSync, rmSync } from 'node:fs';
+import { tmpdir } from 'node:os';
 import { join, resolve } from 'node:path';
 import { fileURLToPath } from 'node:url';
 import { parseArgs } from 'node:util';
@@ -12,7 +14,7 @@ import { offer } from './offer';
 import { readSigningKey } from './signingKey';
 
 /**
- * Packs the built client, signs it and puts it into the feed of the service:
+ * Builds and packs the client, signs it and puts it into the feed of the service:
  * `npm run package -- --offer "What is new"`. The client asks its users only once a version is
  * offered.
  */
@@ -42,13 +44,20 @@ const key = values.key ?? join(applicationData, 'ZyvoRelease', 'signing-key.pem'
 const isForOthers =
   isWebAddress(serviceAddress) && !isThisMachine(new URL(serviceAddress).hostname);
 
+// Whoever hands it out runs the one in `out/` meanwhile.
+const built = mkdtempSync(join(tmpdir(), 'zyvo-package-'));
+process.once('exit', () => rmSync(built, { recursive: true, force: true }));
+const building = ['--import', 'tsx', 'build/index.ts', '--into', built];
+const { status } = spawnSync(process.execPath, building, { cwd: root, stdio: 'inherit' });
+if (status !== 0) process.exit(1);
+
 const feed = join(updates, 'feed');
 const { version, path, size } = await publishArchive(
   {
     productName,
     version: await nextVersion(ownVersion, feed, values.version),
     service: isForOthers ? new URL(serviceAddress).origin : undefined,
-    files: clientFiles(root),
+    files: clientFiles(root, built),
     signingKey: readSigningKey(key),
   },
   feed,

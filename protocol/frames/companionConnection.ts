@@ -1,6 +1,7 @@
 import { EventEmitter } from 'node:events';
-import { connect, type Socket } from 'node:net';
+import type { Socket } from 'node:net';
 import type Long from 'long';
+import { connectToFile } from '@base/socketFile';
 import { IPCMessage, IPCMessageFlag } from './ipcMessage';
 import { IPCStream } from './ipcStream';
 
@@ -31,7 +32,7 @@ export class CompanionConnection extends EventEmitter {
 
   static open(path: string): Promise<CompanionConnection> {
     return new Promise((resolve, reject) => {
-      const socket = connect(path);
+      const socket = connectToFile(path);
       socket.once('connect', () => resolve(new CompanionConnection(socket)));
       socket.on('error', reject);
     });

@@ -735,6 +735,7 @@ export interface DiskFileUploadMsgReq {
   ext_info?: ItemExtInfo;
   file_data?: string;
   replaced_file?: ReplacedFile;
+  upload_id?: string;
 }
 
 export interface DiskFileUploadMsgRsp {
@@ -2314,6 +2315,7 @@ export interface ShareDirFileUploadMsgReq {
   ext_info?: ItemExtInfo;
   file_id?: string;
   replaced_file?: ReplacedFile;
+  upload_id?: string;
 }
 
 export interface ShareDirFileUploadMsgRsp {
@@ -2653,6 +2655,7 @@ export interface UploadFileItem {
   file_attr_mtime?: number;
   ext_info?: ItemExtInfo;
   replaced_file?: ReplacedFile;
+  upload_id?: string;
 }
 
 export interface UploadRsp {

@@ -10,13 +10,14 @@ it('keeps an appeal, as text, for its author and whoever runs the service', asyn
   const send = (cookie: string, reason: string) =>
     fetch(`${service.address}/appeal`, {
       method: 'POST',
+      redirect: 'manual',
       headers: { cookie },
       body: new URLSearchParams({ filename: '<b>a.txt', reason }),
     });
   const listOf = async (cookie: string) =>
     (await fetch(`${service.address}/appeal/my_appeal`, { headers: { cookie } })).text();
 
-  expect([(await send('', 'mine')).status, (await send(author, ' ')).status]).toEqual([403, 400]);
+  expect([(await send('', 'mine')).status, (await send(author, ' ')).status]).toEqual([303, 400]);
   await send(author, '这是我的作品');
   expect(await listOf(author)).toMatch(/&#60;b&#62;a\.txt[^]*这是我的作品/);
   expect(await listOf(other)).toMatch(/暂无申诉记录[^]*href="\/appeal"/);

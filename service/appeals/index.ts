@@ -1,35 +1,32 @@
-import type { IncomingMessage, ServerResponse } from 'node:http';
-import { readBody } from '../http/bodies';
-import { requireBrowserActor } from '../pages/browserActor';
 import { answerPage } from '../pages/html';
-import { answerNotice, answerRedirect } from '../pages/notices';
+import { answerNotice } from '../pages/notices';
 import type { ServiceCore, ServicePart } from '../part';
+import { forDriveOwners, forMembers } from '../site/member';
+import { pageRoads, sendOn } from '../site/visit';
 import { agreement, appealForm, appealList, LONGEST_REASON } from './appealPages';
 import { Appeals } from './appeals';
 
-type Page = (request: IncomingMessage, response: ServerResponse, url: URL) => void | Promise<void>;
-
-const LONGEST_FORM = 32 * 1024;
 const MOST_APPEALS = 200;
 
 /** The pages on which a user objects to a blocked file or to disabled sharing. */
 export function startAppeals(core: ServiceCore): ServicePart {
   const appeals = new Appeals(core.store.database, () => core.now());
+  // It names the files.
+  const showAppeals = forDriveOwners(({ response }, { caller }) =>
+    answerPage(response, 200, '我的申诉', appealList(appeals.of(caller.uin))),
+  );
 
-  const pages: Record<string, Page> = {
-    'GET /appeal/service_agreement': (_request, response) =>
+  const roads = pageRoads(core, {
+    'GET /appeal/service_agreement': ({ response }) =>
       answerPage(response, 200, '服务协议', agreement()),
 
-    'GET /appeal'(request, response, { searchParams }) {
-      if (!requireBrowserActor(core, request, response)) return;
+    'GET /appeal': forMembers(({ response, url: { searchParams } }) => {
       const [subject, file] = [searchParams.get('filename'), searchParams.get('file_id')];
       answerPage(response, 200, '申诉', appealForm(subject ?? '', file ?? ''));
-    },
+    }),
 
-    async 'POST /appeal'(request, response) {
-      const uin = requireBrowserActor(core, request, response)?.caller.uin;
-      if (!uin) return;
-      const form = new URLSearchParams((await readBody(request, LONGEST_FORM)).toString());
+    'POST /appeal': forMembers(async (visit, { caller: { uin } }) => {
+      const { response, form } = visit;
       const field = (name: string, most: number) => (form.get(name) ?? '').trim().slice(0, most);
       const reason = field('reason', LONGEST_REASON);
       if (!reason) return answerNotice(response, 400, '请填写申诉理由');
@@ -37,20 +34,11 @@ export function startAppeals(core: ServiceCore): ServicePart {
         return answerNotice(response, 429, '申诉次数过多');
       const appeal = { subject: field('filename', 255), file: field('file_id', 64), reason };
       await core.store.commits.run(() => appeals.add(uin, appeal));
-      answerRedirect(response, '/appeal/my_appeal');
-    },
+      sendOn(visit, '/appeal/my_appeal');
+    }),
 
-    'GET /appeal/my_appeal'(request, response) {
-      const uin = requireBrowserActor(core, request, response)?.caller.uin;
-      if (uin) answerPage(response, 200, '我的申诉', appealList(appeals.of(uin)));
-    },
-  };
-
-  return {
-    async handle(request, response, url) {
-      const page = pages[`${request.method} ${url.pathname}`] as Page | undefined;
-      await page?.(request, response, url);
-      return page !== undefined;
-    },
-  };
+    'GET /appeal/my_appeal': showAppeals,
+    'POST /appeal/my_appeal': showAppeals,
+  });
+  return { roads };
 }

@@ -27,6 +27,7 @@ type Reading = Pick<ServiceCore, 'readers' | 'blobs'>;
 
 /** Answers what an archive holds, to those who may read its file. */
 export class Listings {
+  /** By asker and content: nobody waits for the turns of another. */
   private readonly recent = new Map<string, Promise<ArchiveList>>();
 
   constructor(private readonly core: Reading) {}
@@ -46,14 +47,15 @@ export class Listings {
   }
 
   private listSoon(asker: Asker, file: DriveFile): Promise<ArchiveList | undefined> {
-    const reading = this.recent.get(file.sha) ?? this.read(asker, file);
+    const name = `${asker} ${file.sha}`;
+    const reading = this.recent.get(name) ?? this.read(name, asker, file.sha);
     return Promise.race([reading, wait(PATIENCE, undefined, { ref: false })]);
   }
 
-  private read(asker: Asker, file: DriveFile): Promise<ArchiveList> {
-    const reading = contentOf(this.core, asker, file.sha);
-    const forget = () => void setTimeout(() => this.recent.delete(file.sha), KEPT_FOR).unref();
-    this.recent.set(file.sha, reading);
+  private read(name: string, asker: Asker, sha: string): Promise<ArchiveList> {
+    const reading = contentOf(this.core, asker, sha);
+    const forget = () => void setTimeout(() => this.recent.delete(name), KEPT_FOR).unref();
+    this.recent.set(name, reading);
     reading.then(forget, forget);
     return reading;
   }

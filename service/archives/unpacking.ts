@@ -1,6 +1,6 @@
 import { rm } from 'node:fs/promises';
 import { resultCodes } from '@protocol';
-import { checkSpace, requireFile, requireFolder } from '../commands/access';
+import { checkSpace, mayStillRead, requireFile, requireFolder } from '../commands/access';
 import { checkDepth } from '../commands/folders';
 import { MOST_COPIED_ITEMS } from '../commands/limits';
 import { checkRoom } from '../commands/room';
@@ -19,6 +19,9 @@ const HARMLESS_SIZE = 2 * 1024 ** 3;
 const HARMLESS_GROWTH = 200;
 /** Percent at which all is unpacked, and nothing is in the drive yet. */
 const UNPACKED = 60;
+const SHORTEST_LIMIT = 5 * 60_000;
+/** Bytes in a millisecond, half of what the slowest packing comes to. */
+const SLOWEST = 1000;
 
 export interface UnpackOrder {
   fileKey: string;
@@ -59,13 +62,21 @@ async function unpackAndPlace(
   if (entryKeys && safe.length === 0 && !leavesSomeOut) throw new Refusal(resultCodes.fileGone);
   checkFits(task, needs, file.size);
 
-  const onProgress = (part: number) => (task.progress = part * UNPACKED);
+  const wish = {
+    asker: task.caller.uin,
+    signal: task.signal,
+    onProgress: (part: number) => (task.progress = part * UNPACKED),
+    milliseconds: SHORTEST_LIMIT + (file.size + needs.bytes) / SLOWEST,
+  };
   const outcome = await core.readers
-    .follow({ signal: task.signal, onProgress }, 'unpackedFiles', archive, wanted, task.folder)
+    .read(wish, 'unpackedFiles', archive, wanted, task.folder)
     .catch(blameArchive);
   if (outcome === 'locked') throw new Refusal(resultCodes.archivePassword);
   if (outcome === 'diskFull') throw new Refusal(resultCodes.noSpaceLeft);
-  await placeEntries(core, task, task.input, await openParcel(safe), (part) => {
+  const check = () => {
+    if (!mayStillRead(task, file)) throw new Refusal(resultCodes.fileGone);
+  };
+  await placeEntries(core, task, { ...task.input, check }, await openParcel(safe), (part) => {
     task.progress = UNPACKED + part * (100 - UNPACKED);
   });
   if (leavesSomeOut) throw new Refusal(resultCodes.archiveEntriesLeftOut);

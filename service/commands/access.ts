@@ -85,6 +85,15 @@ export function requireFile(actor: Actor, need: Need, id: string | undefined): D
 }
 
 /**
+ * Whether the caller may still read a file that they may have been reading for long. One that was
+ * deleted since counts as it was before.
+ */
+export function mayStillRead(actor: Actor, file: DriveFile): boolean {
+  const now = actor.store.files.byKey(file.key);
+  return may(actor, 'read', now?.recycled === null ? now : file);
+}
+
+/**
  * Refuses what has left the folder in which the caller saw it: somebody has put it elsewhere, and who
  * empties the old folder doesn't mean it. Where its parent is hidden they saw it in the one above.
  */

@@ -78,12 +78,12 @@ export type Preparations = {
   ) => Promise<(() => void) | undefined>;
 };
 
-/** Puts groups of commands together; throws where two of them carry out the same one. */
+/** Puts groups of commands, or of roads, together; throws where two of them have the same one. */
 export function joinCommands<Group extends object>(groups: (Group | undefined)[]): Group {
   const entries = groups.flatMap((group) => Object.entries(group ?? {}));
   const names = entries.map(([name]) => name);
   const twice = names.find((name, index) => names.indexOf(name) !== index);
-  if (twice) throw new Error(`The command ${twice} is registered twice`);
+  if (twice) throw new Error(`${twice} is registered twice`);
   return Object.fromEntries(entries) as Group;
 }
 

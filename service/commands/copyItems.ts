@@ -101,10 +101,11 @@ function* copyFolder(
 
 /** What others move within the source meanwhile is copied once, where it was at the beginning. */
 function* copyContent(actor: Actor, source: Folder, draft: Folder): Steps {
-  const { folders, files, recycleBin } = actor.store;
+  const { folders, files, recycleBin, teamPassages } = actor.store;
   const { uin } = actor.caller;
   const isClosed = (file: number) => !findFile(actor, 'read', files.byId(file)!.key);
   const copies = new Map<number | null, Folder>();
+  const hidden = new Set<number | null>();
   for (const { id, parent, key, name, files: fileIds } of folders.tree(source.id)) {
     const above = copies.get(parent);
     const folder = folders.byKey(key);
@@ -112,9 +113,11 @@ function* copyContent(actor: Actor, source: Folder, draft: Folder): Steps {
     if (!may(actor, 'read', folder)) {
       // What the caller may see below it stands in the nearest folder above, as in their lists.
       if (above) copies.set(id, above);
+      hidden.add(id);
       continue;
     }
     const copy = above ? folders.add(above, freeFolderNameIn(actor, above, name), uin) : draft;
+    if (hidden.has(parent) || teamPassages.shutsOut(folder)) teamPassages.shutLike(copy, folder);
     copies.set(id, copy);
     do {
       const ids = fileIds.splice(0, ITEMS_OF_STEP);
@@ -126,6 +129,6 @@ function* copyContent(actor: Actor, source: Folder, draft: Folder): Steps {
       yield;
       requireFolder(actor, 'read', source.key);
       if (!recycleBin.isDraft(draft)) throw new Refusal(resultCodes.folderGone);
-    } while (fileIds.length > 0);
+    } while (fileIds.length > 0 && may(actor, 'read', folder));
   }
 }

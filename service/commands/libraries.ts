@@ -10,8 +10,7 @@ import { fileItem } from './items';
 
 export const libraryCommands: Commands = {
   LibGetPicGroup(context) {
-    const groups = context.store.libraries.pictureGroups(spaceOfHead(context, 'read').id);
-    return { groups: groups.map((group) => groupRecord(context, group)) };
+    return { groups: groupsOf(context).map((group) => groupRecord(context, group)) };
   },
 
   LibCreatePicGroup(context, request) {
@@ -75,6 +74,12 @@ export const libraryCommands: Commands = {
   },
 };
 
+function groupsOf(context: CommandContext): PictureGroup[] {
+  const { store, rights, caller } = context;
+  const space = spaceOfHead(context, 'read').id;
+  return store.libraries.pictureGroups(space, rights.sightOf(caller, { space }));
+}
+
 function groupRecord(context: CommandContext, group: PictureGroup): PicGroup {
   return {
     group_id: group.number,
@@ -85,8 +90,7 @@ function groupRecord(context: CommandContext, group: PictureGroup): PicGroup {
 }
 
 function requireGroup(context: CommandContext, number: number | undefined): PictureGroup {
-  const groups = context.store.libraries.pictureGroups(spaceOfHead(context, 'read').id);
-  const group = groups.find((candidate) => candidate.number === number);
+  const group = groupsOf(context).find((candidate) => candidate.number === number);
   if (!group) throw new Refusal(resultCodes.pictureGroupGone);
   return group;
 }
@@ -100,8 +104,7 @@ function requireOwnGroup(context: CommandContext, number: number | undefined): P
 function checkGroupName(context: CommandContext, name: string): void {
   if (name.trim() === '') throw new Refusal(resultCodes.nameEmpty);
   if (Buffer.byteLength(name) > LONGEST_NAME) throw new Refusal(resultCodes.nameTooLong);
-  const groups = context.store.libraries.pictureGroups(spaceOfHead(context, 'read').id);
-  if (groups.some((group) => group.name === name)) {
+  if (groupsOf(context).some((group) => group.name === name)) {
     throw new Refusal(resultCodes.pictureGroupNameTaken);
   }
 }

@@ -1,6 +1,7 @@
 import { afterEach, beforeEach, expect, it } from 'vitest';
 import { resultCodes } from '@protocol';
 import type { ServiceCore } from '../part';
+import type { Rights } from '../rights';
 import type { Steps } from '../store/commits';
 import { ITEMS_OF_STEP, type Folder } from '../store/folders';
 import { startTestService, type TestService, type TestUser } from '../testing';
@@ -124,6 +125,22 @@ it('copies a tree as it was when others move things in it meanwhile, without wha
   const made = folders.inFolder(target.id, 'tree')!;
   expect(folders.size(made.id)).toMatchObject({ folders: 3, files: filesOfTree });
   expect(folders.inFolder(folders.inFolder(made.id, 'middle')!.id, 'deepest')).toBeDefined();
+});
+
+it('copies no more of a folder that closes to the caller meanwhile', async () => {
+  const { database, folders } = service.store;
+  const middle = folders.inFolder(tree.id, 'middle')!;
+  let closed = 0;
+  const rights = Object.create(actor.rights) as Rights;
+  rights.allows = (caller, need, item) =>
+    item.id !== closed && actor.rights.allows(caller, need, item);
+  const copy = copyItems({ ...actor, rights }, batch(), top.key, 'copied');
+  const files = database.prepare('SELECT count(*) FROM files').pluck();
+  const copied = filesOfFolder + ITEMS_OF_STEP;
+  while ((files.get() as number) < filesOfTree + copied) advance(copy, 1);
+  closed = middle.id;
+  await finish(copy);
+  expect(await whatShows()).toMatchObject({ files: filesOfTree + copied + filesOfFolder });
 });
 
 it('drops a copy for which others have left no room meanwhile', async () => {

@@ -50,6 +50,7 @@ export function moveItems(
       if (folder.parent === target.id) return;
       requireInPlace(actor, folder, pdir_key);
       rights.record(caller, { action: 'moved', item: folder, target });
+      rights.beforeMove(caller, folder, target);
       return store.trees.move(folder, target, freeFolderNameIn(actor, target, folder.name));
     },
     (file, { pdir_key }) => {
@@ -57,6 +58,7 @@ export function moveItems(
       if (file.folder === target.id) return;
       requireInPlace(actor, file, pdir_key);
       rights.record(caller, { action: 'moved', item: file, target });
+      rights.beforeMove(caller, file, target);
       store.files.move(file, target, freeFileNameIn(actor, target, file.name));
     },
   );

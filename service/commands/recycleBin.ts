@@ -29,6 +29,7 @@ export const recycleBinCommands = {
         const target = targetOf(folder);
         checkDepth(context, target, folders.height(folder.id));
         context.rights.record(context.caller, { action: 'restored', item: folder, target });
+        context.rights.beforeMove(context.caller, folder, target);
         context.results?.noteBrought(folder);
         return recycleBin.restoreFolder(folder, target);
       }),
@@ -36,6 +37,7 @@ export const recycleBinCommands = {
         const file = requireRecycledFile(context, 'change', key);
         const target = targetOf(file);
         context.rights.record(context.caller, { action: 'restored', item: file, target });
+        context.rights.beforeMove(context.caller, file, target);
         context.results?.noteBrought(file);
         recycleBin.restoreFile(file, target);
       }),

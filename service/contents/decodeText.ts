@@ -1,8 +1,11 @@
-/** UTF-8, UTF-16 with its mark, or the older Chinese coding; nothing for what is no text. */
-export function decodeText(bytes: Buffer): string | undefined {
+/**
+ * UTF-8, UTF-16 with its mark, or the older Chinese coding; nothing for what is no text. One that
+ * `goesOn` behind the bytes may break off in the middle of a sign.
+ */
+export function decodeText(bytes: Buffer, goesOn = false): string | undefined {
   for (const coding of codingsOf(bytes)) {
     try {
-      return new TextDecoder(coding, { fatal: true }).decode(bytes);
+      return new TextDecoder(coding, { fatal: true }).decode(bytes, { stream: goesOn });
     } catch {
       // The next coding may fit.
     }

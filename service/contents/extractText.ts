@@ -1,26 +1,28 @@
 import { open } from 'node:fs/promises';
 import type { Readable } from 'node:stream';
-import { extensionOf } from '../store/libraries';
 import { walkArchive } from './archive';
 import { decodeText } from './decodeText';
 import { pdfText, runningText } from './pdfText';
+import { readHead } from './readHead';
 
 const LONGEST_TEXT = 500_000;
 /** Bytes unpacked of one document, whatever its archive promises. */
 const MOST_UNPACKED = 32 * 1024 * 1024;
 
-const plainText = new Set(['txt', 'text', 'md', 'csv']);
 const partsWithText =
   /^(word\/document|ppt\/slides\/slide\d+|xl\/(sharedStrings|.*sheet\d*))\.xml$/;
 
 /** The words of a document, cut when there are very many. */
-export async function extractText(path: string, filename: string): Promise<string> {
-  return (await readText(path, extensionOf(filename))).slice(0, LONGEST_TEXT);
+export async function extractText(path: string): Promise<string> {
+  return (await readText(path)).slice(0, LONGEST_TEXT);
 }
 
-async function readText(path: string, extension: string): Promise<string> {
-  if (extension === 'pdf') return runningText(await pdfText(path, LONGEST_TEXT));
-  return plainText.has(extension) ? readPlainText(path) : readOfficeText(path);
+/** One content can lie under many names, and is read once for all of them. */
+async function readText(path: string): Promise<string> {
+  const head = await readHead(path);
+  if (/^%PDF-\d/m.test(head)) return runningText(await pdfText(path, LONGEST_TEXT));
+  if (head.startsWith('PK\x03\x04')) return readOfficeText(path);
+  return head.startsWith('{\\rtf') ? '' : readPlainText(path);
 }
 
 async function readPlainText(path: string): Promise<string> {
@@ -28,7 +30,7 @@ async function readPlainText(path: string): Promise<string> {
   try {
     const buffer = Buffer.alloc(LONGEST_TEXT * 2);
     const { bytesRead } = await file.read(buffer, 0, buffer.length, 0);
-    return decodeText(buffer.subarray(0, bytesRead)) ?? '';
+    return decodeText(buffer.subarray(0, bytesRead), bytesRead === buffer.length) ?? '';
   } finally {
     await file.close();
   }

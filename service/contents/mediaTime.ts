@@ -1,23 +1,20 @@
 import { execFile } from 'node:child_process';
 import { promisify } from 'node:util';
-import exifr from 'exifr';
+import { beginsLikeFilm, filmInput } from '@base/film';
 import { readExif } from '@base/readExif';
 import { timeTaken } from '@protocol';
-import { filmInput } from './smallPicture';
+import { readHead } from './readHead';
 
 /** When a picture or film was taken, where it tells that. */
-export async function mediaTime(path: string, isVideo: boolean): Promise<number | undefined> {
-  return timeTaken(
-    await (isVideo ? tagsOfFilm(path) : readExif(path, (source) => exifr.parse(source))),
-  );
+export async function mediaTime(path: string): Promise<number | undefined> {
+  const isFilm = beginsLikeFilm(await readHead(path));
+  return timeTaken(await (isFilm ? tagsOfFilm(path) : readExif(path)));
 }
 
 async function tagsOfFilm(path: string): Promise<Record<string, string> | undefined> {
-  const wanted = ['-v', 'error', '-show_entries', 'format_tags', '-of', 'json'];
-  const { stdout } = await promisify(execFile)('ffprobe', [
-    ...filmInput,
-    ...wanted,
-    `file:${path}`,
-  ]);
+  // They stand beside the frames, of which none has to be read.
+  const wanted = ['-v', 'error', '-nofind_stream_info', '-show_entries', 'format_tags'];
+  const options = [...filmInput, ...wanted, '-of', 'json', `file:${path}`];
+  const { stdout } = await promisify(execFile)('ffprobe', options);
   return (JSON.parse(stdout) as { format?: { tags?: Record<string, string> } }).format?.tags;
 }

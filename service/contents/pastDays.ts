@@ -1,8 +1,6 @@
 import type { ServiceCore, ServicePart } from '../part';
 import { Unreadable } from '../readers';
 
-/** Nobody asks for it, so it takes turns of its own. */
-const BACKGROUND = 'days';
 /** Contents for each commit. */
 const PART_LENGTH = 20;
 
@@ -16,9 +14,9 @@ export function startPastDays(core: ServiceCore, rest: number): ServicePart {
   const { libraries, commits } = store;
 
   /** Nothing when it ran out of time, as a sound one does on a busy machine. */
-  const readTime = (sha: string, isVideo: boolean) =>
+  const readTime = (sha: string) =>
     readers
-      .read(BACKGROUND, 'timeTaken', blobs.path(sha), isVideo)
+      .read({}, 'timeTaken', blobs.path(sha))
       .then((time) => ({ sha, time }))
       .catch((error: unknown) => {
         if (!(error instanceof Unreadable)) throw error;
@@ -30,12 +28,12 @@ export function startPastDays(core: ServiceCore, rest: number): ServicePart {
     let part = libraries.undated(PART_LENGTH);
     while (part.length > 0 && !readers.isClosed) {
       const found: { sha: string; time: number | undefined }[] = [];
-      for (const { sha, isVideo } of part) {
-        const reading = await readTime(sha, isVideo === 1);
+      for (const sha of part) {
+        const reading = await readTime(sha);
         if (reading) found.push(reading);
       }
       await commits.run(() => found.forEach(({ sha, time }) => libraries.date(sha, time)));
-      part = libraries.undated(PART_LENGTH, part.at(-1)!.sha);
+      part = libraries.undated(PART_LENGTH, part.at(-1));
     }
   };
   let running: Promise<void> | undefined;

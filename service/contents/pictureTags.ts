@@ -1,4 +1,4 @@
-import exifr from 'exifr';
+import exifr from '@base/exifr';
 import { decodeText } from './decodeText';
 
 const MOST_TAGS = 100;

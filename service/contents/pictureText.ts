@@ -13,7 +13,7 @@ const LEAST_CONFIDENCE = 45;
 /** The Chinese and English words that are seen in a picture; nothing when the program is missing. */
 export async function pictureText(path: string): Promise<string | undefined> {
   // The program gets pixels only: it would take any other file for a list of pictures to open.
-  const pixels = await sharp(await smallPicture(path, false, LONGEST_SIDE))
+  const pixels = await sharp(await smallPicture(path, LONGEST_SIDE))
     .flatten({ background: 'white' })
     .greyscale()
     .png({ compressionLevel: 1 })

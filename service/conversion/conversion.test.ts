@@ -69,8 +69,8 @@ it('makes a workbook with the cells of a table in their columns', async () => {
 });
 
 it('makes slides', async () => {
-  const { name, path } = await convert(report, 'report', SLIDES);
-  const text = (await extractText(path, name)).replaceAll('\n', '');
+  const { path } = await convert(report, 'report', SLIDES);
+  const text = (await extractText(path)).replaceAll('\n', '');
   expect(text).toBe(`用户手册 Quarterly report${PARAGRAPH}名称备注数量apple pie12=1+1<b> &007`);
 });
 

@@ -29,7 +29,8 @@ interface Converted {
 /** Turns PDFs into office documents beside them. */
 export function startConversion(core: ServiceCore): ServicePart {
   const tasks = core.tasks.define<ConversionOrder, Converted>('conversion', {
-    parallel: 3,
+    // Most of them only wait for their turn with the readers.
+    parallel: 100,
     keptFor: DAY,
     run: (task) => convert(core, task),
   });
@@ -81,8 +82,12 @@ async function convert(
   const { fileKey, kind, name } = task.input;
   const source = blobs.path(requireFile(task, 'read', fileKey).sha);
   const path = join(task.folder, 'document');
-  const follower = { signal: task.signal, onProgress: (part: number) => (task.progress = part) };
-  await readers.follow(follower, 'convertedPdf', source, kind, path).catch((error: unknown) => {
+  const wish = {
+    asker: task.caller.uin,
+    signal: task.signal,
+    onProgress: (part: number) => (task.progress = part),
+  };
+  await readers.read(wish, 'convertedPdf', source, kind, path).catch((error: unknown) => {
     throw error instanceof Unreadable ? new Refusal(resultCodes.pdfUnreadable) : error;
   });
   await intake.take(task, {

@@ -11,8 +11,6 @@ import { PIECE_SIZE } from './dropScript';
 export { dropArea, dropPage } from './dropArea';
 export type { Destination } from './deliveries';
 
-const PIECES = '/piece/';
-
 export interface DeliveryPart extends ServicePart {
   /** Answers the request by which a page with a `dropArea` announces a file. */
   announce(visit: Visit, find: FindDestination): Promise<void>;
@@ -25,12 +23,12 @@ export interface DeliveryPart extends ServicePart {
 export function startDeliveries(core: ServiceCore): DeliveryPart {
   const deliveries = new Deliveries(core);
 
-  async function takePiece(request: IncomingMessage, url: URL): Promise<object> {
+  async function takePiece(request: IncomingMessage, url: URL, id: string): Promise<object> {
     const length = countOf(request.headers['content-length']);
     if (length > PIECE_SIZE) throw new HttpError(413, 'The piece is too large');
     const offset = countOf(url.searchParams.get('offset'));
     try {
-      await deliveries.receive(url.pathname.slice(PIECES.length), offset, length, request);
+      await deliveries.receive(id, offset, length, request);
     } catch (error) {
       throw request.readableAborted ? new HttpError(400, 'The request broke off') : error;
     }
@@ -50,10 +48,9 @@ export function startDeliveries(core: ServiceCore): DeliveryPart {
         return { id: await deliveries.begin(find, file) };
       }),
 
-    async handle(request, response, url) {
-      if (request.method !== 'PUT' || !url.pathname.startsWith(PIECES)) return false;
-      await answerVisitor(response, () => takePiece(request, url));
-      return true;
+    roads: {
+      'PUT /piece/*': (request, response, url, id) =>
+        answerVisitor(response, () => takePiece(request, url, id)),
     },
 
     tidy: () => deliveries.dropForgotten(),

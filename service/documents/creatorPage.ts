@@ -1,8 +1,7 @@
-import type { IncomingMessage, ServerResponse } from 'node:http';
 import { answerNotice, answerRedirect } from '../pages/notices';
-import { requireBrowserActor } from '../pages/browserActor';
-import type { ServiceCore } from '../part';
 import { Refusal } from '../refusal';
+import type { Member } from '../site/member';
+import type { Visit } from '../site/visit';
 import type { DriveFile } from '../store/files';
 import type { DocumentEnding } from './emptyDocuments';
 import { makeDocument } from './makeDocument';
@@ -22,14 +21,11 @@ const ASKS_AGAIN_WITHIN = 10_000;
 
 /** `GET /create`: makes the document and goes on to its page, so that a reload makes no second one. */
 export async function showCreator(
-  core: ServiceCore,
+  { core, request, response, url: { search, searchParams } }: Visit,
+  actor: Member,
   unseen: UnseenDocuments,
-  request: IncomingMessage,
-  response: ServerResponse,
-  { search, searchParams }: URL,
 ): Promise<void> {
-  const actor = requireBrowserActor(core, request, response);
-  if (!actor || response.destroyed) return;
+  if (response.destroyed) return;
   const kind = kinds.get(searchParams.get('type'));
   const isFromElsewhere = request.headers['sec-fetch-site'] === 'cross-site';
   if (!kind || isFromElsewhere) return answerNotice(response, 400, '无法新建该文档');

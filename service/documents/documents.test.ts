@@ -48,7 +48,7 @@ it('creates by the page only for the signed-in owner of the folder', async () =>
     await create({ cookie, 'sec-fetch-site': 'cross-site' }),
     await create({ cookie }, 'exe'),
   ];
-  expect(refused.map(({ status }) => status)).toEqual([403, 409, 400, 400]);
+  expect(refused.map(({ status }) => status)).toEqual([303, 409, 400, 400]);
 
   const made = await create({ cookie });
   const { id } = service.store.folders.byKey(folder!)!;

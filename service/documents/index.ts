@@ -2,6 +2,8 @@ import type { DocItem } from '@protocol';
 import type { CommandContext } from '../commands/command';
 import { freshFolder } from '../freshFolder';
 import type { ServiceCore, ServicePart } from '../part';
+import { forMembers } from '../site/member';
+import { pageRoads } from '../site/visit';
 import type { DriveFile } from '../store/files';
 import { showCreator, type UnseenDocuments } from './creatorPage';
 import { documentOfType, DRAFTS, makeDocument } from './makeDocument';
@@ -19,11 +21,9 @@ export function startDocuments(core: ServiceCore): ServicePart {
         return answerOf(await makeDocument(core, context, ending, pdir_key, filename, keep));
       },
     },
-    async handle(request, response, url) {
-      if (request.method !== 'GET' || url.pathname !== '/create') return false;
-      await showCreator(core, unseen, request, response, url);
-      return true;
-    },
+    roads: pageRoads(core, {
+      'GET /create': forMembers((visit, member) => showCreator(visit, member, unseen)),
+    }),
   };
 }
 

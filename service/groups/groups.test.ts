@@ -1,6 +1,7 @@
 import { hash } from 'node:crypto';
 import { beforeEach, expect, it, onTestFinished } from 'vitest';
 import { resultCodes } from '@protocol';
+import { packed } from '../../tests/samples/archives';
 import { photo } from '../../tests/samples/photos';
 import { browserCookie, post, startTestService, type TestService, type TestUser } from '../testing';
 import { addGroup, type TestGroup } from './testing';
@@ -91,6 +92,17 @@ it('lets a member destroy nothing that came from another, and the owner everythi
 
   await mira.command('ShareDirDirFileBatchDelete', { owner, ...(await list(mira)) });
   expect([await namesIn(mira), await usedBy(mira)]).toEqual([[], 0]);
+});
+
+it('lets a member delete what they have unpacked there', async () => {
+  const archive = service.addFile(tom.mainFolder, 'a.zip', packed('zip', { 'days/first/a': 'a' }));
+  const order = { src_file_id: archive.key, dst_pdir_key: group.key };
+  const task = await tom.command('FilePreviewCompressedFileDecompress', order);
+  const ask = () => tom.command('FilePreviewCompressedFileProgressQuery', task);
+  while ((await ask()).decompress_status !== 0);
+  expect(await namesIn(mira)).toEqual(['days']);
+  await tom.command('ShareDirDirFileBatchDelete', { owner: group.owner, ...(await list(tom)) });
+  expect(await namesIn(mira)).toEqual([]);
 });
 
 it.each([

@@ -23,7 +23,8 @@ export async function addGroup(
     return (await by.command('ZyvoShareAddV2', request)).raw_url!;
   };
   for (const member of members) {
-    await fetch(await invite(), { headers: { cookie: await browserCookie(service, member) } });
+    const headers = { cookie: await browserCookie(service, member) };
+    await fetch(await invite(), { method: 'POST', headers });
   }
   return { key, owner: { share_root_dir_uin: owner_uin, share_root_dir_key: key }, invite };
 }

@@ -4,6 +4,7 @@ import { commandName, type CommandTable } from '../commands';
 import { readRequest } from '../commands/readRequest';
 import type { ServiceCore } from '../part';
 import { Refusal } from '../refusal';
+import type { Proof } from '../rights';
 import type { Account } from '../store/accounts';
 import { answer, HttpError, readBody } from './bodies';
 import { networkOf } from './networkOf';
@@ -58,7 +59,7 @@ export class CommandRoad {
   /** Runs a command for somebody who is known to be signed in. */
   runFor(
     request: IncomingMessage,
-    { account, session }: { account: Account; session: string },
+    { account, session, proof = {} }: { account: Account; session: string; proof?: Proof },
     name: CommandName,
     body: Uint8Array,
     id?: string,
@@ -68,7 +69,7 @@ export class CommandRoad {
       store,
       rights,
       keys,
-      caller: { uin: account.uin, session, proof: {} },
+      caller: { uin: account.uin, session, proof },
       account,
       drive: store.spaces.driveOf(account.uin).id,
       session,

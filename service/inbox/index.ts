@@ -1,13 +1,13 @@
 import type { DeliveryPart } from '../deliveries';
 import type { ServiceCore, ServicePart } from '../part';
-import { serveRoutes } from '../site/visit';
+import { pageRoads } from '../site/visit';
 import { requireCollection } from './collection';
 import { inboxCommands } from './commands';
 import { showInboxPage } from './inboxPage';
 
 /** Collecting folders: anybody who knows a folder's address hands files in on its page. */
 export function startInboxes(core: ServiceCore, deliveries: DeliveryPart): ServicePart {
-  const pages = serveRoutes(core, {
+  const roads = pageRoads(core, {
     'GET /inbox/*': showInboxPage,
     'POST /inbox/*': (visit) =>
       deliveries.announce(visit, () => {
@@ -19,5 +19,5 @@ export function startInboxes(core: ServiceCore, deliveries: DeliveryPart): Servi
         };
       }),
   });
-  return { commands: inboxCommands, handle: pages.handle };
+  return { commands: inboxCommands, roads };
 }

@@ -63,6 +63,17 @@ export async function setState(
   return describeAccount(store, [name]);
 }
 
+/** Its owner has forgotten it, and nothing else opens their client. */
+export function removePassword(store: Store, [name = '', choice = '']: string[]): string {
+  const { uin } = findAccount(store, name);
+  if (choice !== 'off') throw new Error(`To take the independent password away, add: off`);
+  store.transaction(() => {
+    store.accounts.setIndependentPassword(uin, null);
+    store.tickets.endAll('independent password', uin);
+  });
+  return `"${name}" has no independent password now.`;
+}
+
 function findAccount({ accounts }: Store, name: string): Account {
   const found = (['kesh', 'tolli'] as const).flatMap(
     (kind) => accounts.byName(kind, name.replace(new RegExp(`^${kind}:`), '')) ?? [],

@@ -1,6 +1,6 @@
 import { Appeals } from '../appeals/appeals';
 import type { Store } from '../store';
-import { describeAccount, setSpace, setState } from './accounts';
+import { describeAccount, removePassword, setSpace, setState } from './accounts';
 import { setNetwork } from './network';
 import { setFilms, setNotice, setPromotion, setWarning } from './publishing';
 
@@ -9,6 +9,7 @@ const usage = `npm run manage …
   space <account> <size>                  such as 500MB or 2TB
   state <account> normal | cleanup [days] | frozen
   state <account> reset delete-all-files  clears its drive and safebox for good
+  password <account> off                  takes a forgotten independent password away
   network on | <address> | off            whether other machines reach the service
   notice bar <text>                       one line above everybody's files
   notice popup <title> <text> [link]      a small page over the window, once
@@ -29,6 +30,7 @@ const orders = new Map<string, Order>([
   ['account', describeAccount],
   ['space', setSpace],
   ['state', setState],
+  ['password', removePassword],
   ['network', setNetwork],
   ['notice', setNotice],
   ['promotion', setPromotion],

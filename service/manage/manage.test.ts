@@ -1,3 +1,4 @@
+import { hash } from 'node:crypto';
 import { beforeEach, expect, it, onTestFinished } from 'vitest';
 import { resultCodes } from '@protocol';
 import { browserCookie, startTestService, type TestService, type TestUser } from '../testing';
@@ -79,6 +80,16 @@ it('lets a frozen account work in its teams, and nowhere by naming one', async (
   }
 });
 
+it('takes a forgotten independent password away, with all that it has opened', async () => {
+  const pwd_md5 = hash('md5', 'opensesame');
+  await user.command('PwdAdd', { pwd_md5 });
+  const { pwd_token } = await user.command('PwdVerify', { pwd_md5, is_get_pwd_token: true });
+  await order('password mira off');
+  expect(await user.command('DiskUserInfoGet', {})).toMatchObject({ is_pwd_open: false });
+  await user.command('PwdAdd', { pwd_md5: hash('md5', 'openbarley') });
+  expect(service.store.tickets.find('independent password', pwd_token!)).toBeUndefined();
+});
+
 it('resets one account with its folders and recycle bin, and no other', async () => {
   const { store } = service;
   const other = await service.addUser('other');
@@ -96,6 +107,7 @@ it.each([
   ['state mira cleanup soon', 'number of days'],
   ['space mira much', 'Expected a size'],
   ['space nobody 1GB', 'no account'],
+  ['password mira', 'add: off'],
   ['promotion link javascript:alert(1) text', 'web address'],
   ['promotion box https://news.test notes.html', 'Expected a picture'],
   ['films often', 'saved or played'],

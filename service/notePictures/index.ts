@@ -1,5 +1,5 @@
 import { readFile } from 'node:fs/promises';
-import type { ServerResponse } from 'node:http';
+import type { IncomingMessage, ServerResponse } from 'node:http';
 import { resultText } from '@protocol';
 import { answer, answerJson, HttpError } from '../http/bodies';
 import { letPageRead } from '../http/letPageRead';
@@ -10,31 +10,37 @@ import { takeOlderUpload } from './olderUpload';
 import { pictureType } from './pictureType';
 import { preUploadCommands } from './preUpload';
 
-const PICTURES = '/notepic/';
-const GATEWAY = '/mv_tls_gate=';
-const OLDER_UPLOAD = /^(\/proxy\/domain\/[^/]+)?\/pic_uploader\.fcg$/;
-
 /** The pictures in notes: those that users upload, and those of other sites. */
 export function startNotePictures(core: ServiceCore): ServicePart {
   const { store, blobs, outside } = core;
+
+  async function takePicture(request: IncomingMessage, response: ServerResponse, url: URL) {
+    letPageRead(request, response);
+    const retcode = await takeOlderUpload(core, request, url.searchParams.get('pid') ?? '');
+    const retmsg = retcode ? resultText(retcode) : '';
+    answerJson(response, 200, { rsp_header: { retcode, retmsg } });
+  }
+
   return {
     commands: preUploadCommands,
 
-    async handle(request, response, { pathname, search, searchParams }) {
-      if (pathname.startsWith(PICTURES)) {
-        const sha = store.notePictures.byKey(pathname.slice(PICTURES.length))?.sha;
+    roads: {
+      async '/notepic/*'(_request, response, _url, key) {
+        const sha = store.notePictures.byKey(key)?.sha;
         if (!sha) throw new HttpError(404, 'There is no such picture');
         answerPicture(response, await readFile(blobs.path(sha)));
-      } else if (pathname.startsWith(GATEWAY)) {
-        const address = pathname.slice(GATEWAY.length) + search;
-        answerPicture(response, await fetchThroughGateway(outside, address));
-      } else if (OLDER_UPLOAD.test(pathname) && request.method === 'POST') {
-        letPageRead(request, response);
-        const retcode = await takeOlderUpload(core, request, searchParams.get('pid') ?? '');
-        const retmsg = retcode ? resultText(retcode) : '';
-        answerJson(response, 200, { rsp_header: { retcode, retmsg } });
-      } else return false;
-      return true;
+      },
+
+      async '/mv_tls_gate=**'(_request, response, { search }, address) {
+        answerPicture(response, await fetchThroughGateway(outside, address + search));
+      },
+
+      'POST /pic_uploader.fcg': takePicture,
+      async 'POST /proxy/domain/**'(request, response, url, rest) {
+        if (!/^[^/]+\/pic_uploader\.fcg$/.test(rest))
+          throw new HttpError(404, 'There is nothing here');
+        await takePicture(request, response, url);
+      },
     },
 
     tidy: () => store.notePictures.removeMissing(2 * LIFETIME_OF_UPLOADS),

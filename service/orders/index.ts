@@ -1,9 +1,10 @@
-import { chmodSync, rmSync } from 'node:fs';
-import { connect, createServer, type Socket } from 'node:net';
+import { once } from 'node:events';
+import { rmSync } from 'node:fs';
+import { createServer, type Socket } from 'node:net';
 import { join } from 'node:path';
 import { text } from 'node:stream/consumers';
 import { setTimeout as delay } from 'node:timers/promises';
-import { preparePrivateFolder, socketPath } from '@base/socketFile';
+import { closeToOthers, connectToFile, preparePrivateFolder, socketPath } from '@base/socketFile';
 import { claimFolder, FolderInUse } from '../claimFolder';
 import { manage } from '../manage';
 import type { ServiceCore, ServicePart } from '../part';
@@ -47,16 +48,22 @@ export async function giveOrder<Name extends keyof Orders>(
 }
 
 /** Lets this user's programs give orders; nobody else can enter the socket's folder. */
-export function takeOrders(place: OrderPlace & Pick<ServiceCore, 'log'>): ServicePart {
+export async function takeOrders(
+  place: OrderPlace & Pick<ServiceCore, 'log'>,
+): Promise<ServicePart> {
   const path = socketIn(place.dataFolder);
   const server = createServer({ allowHalfOpen: true }, (socket) => {
     socket.on('error', () => {});
     void answer(place, socket);
   });
-  server.on('error', ({ message }) => place.log(`No orders can be taken: ${message}`));
-  preparePrivateFolder(path);
-  rmSync(path, { force: true });
-  server.listen(path, () => chmodSync(path, 0o600)).unref();
+  try {
+    preparePrivateFolder(path);
+    rmSync(path, { force: true });
+    await once(server.listen(path).unref(), 'listening');
+    closeToOthers(path);
+  } catch (error) {
+    place.log(`No orders can be taken: ${(error as Error).message}`);
+  }
   return {
     async close() {
       server.close();
@@ -117,8 +124,8 @@ function claimUnlessTaken(dataFolder: string, isOver: boolean): Database | undef
 
 function reach(path: string): Promise<Socket | undefined> {
   return new Promise((resolve) => {
-    const socket = connect({ path, allowHalfOpen: true }, () => resolve(socket));
-    socket.once('error', () => resolve(undefined));
+    const socket = connectToFile(path);
+    socket.once('connect', () => resolve(socket)).once('error', () => resolve(undefined));
   });
 }
 

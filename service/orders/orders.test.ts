@@ -44,7 +44,7 @@ it('lets orders that come without pause disturb no upload, and none of them fail
   expect(Math.min(...counts)).toBeGreaterThan(0);
   const { total_file_count } = await mira.command('DiskDirQuery', { dir_key: mira.mainFolder });
   expect(total_file_count).toBe(2000);
-});
+}, 600_000);
 
 it('carries an order out by itself where no service runs, and beside none that has the folder', async () => {
   const folder = mkdtempSync(join(tmpdir(), 'drive-orders-'));

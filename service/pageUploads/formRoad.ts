@@ -4,7 +4,7 @@ import { join } from 'node:path';
 import { resultCodes } from '@protocol';
 import { freshFolder } from '../freshFolder';
 import { answerPage, html } from '../pages/html';
-import { browserTicket } from '../pages/webSignIn';
+import { browserCaller } from '../pages/browserCaller';
 import type { ServiceCore } from '../part';
 import { Refusal } from '../refusal';
 import { newKey } from '../store/keys';
@@ -47,15 +47,14 @@ export class FormRoad {
 
   private async take(request: IncomingMessage): Promise<void> {
     const { store, rights, intake } = this.core;
-    const ticket = browserTicket(this.core, request);
-    if (!ticket) throw new Refusal(NOT_SIGNED_IN);
-    const caller = { uin: ticket.uin, session: ticket.session, proof: {} };
+    const caller = browserCaller(this.core, request);
+    if (!caller) throw new Refusal(NOT_SIGNED_IN);
     const path = join(this.folder, newKey());
-    const room = this.mostRoomOf(ticket.uin);
-    const form = { uin: ticket.uin, size: 0 };
+    const room = this.mostRoomOf(caller.uin);
+    const form = { uin: caller.uin, size: 0 };
     const check = (bytes: number) => {
       form.size += bytes;
-      const own = [...this.arriving].filter(({ uin }) => uin === ticket.uin);
+      const own = [...this.arriving].filter(({ uin }) => uin === caller.uin);
       const size = own.reduce((sum, each) => sum + each.size, 0);
       if (size > room) throw new Refusal(resultCodes.noSpaceLeft);
       checkDiskRoom(this.folder, bytes);

@@ -2,7 +2,7 @@ import type { IncomingMessage, ServerResponse } from 'node:http';
 import { resultCodes, resultText, type ExtReqHead } from '@protocol';
 import { answerJson, HttpError, parseJson, takeBody } from '../http/bodies';
 import type { CommandRoad } from '../http/commandRoad';
-import { browserTicket } from '../pages/webSignIn';
+import { browserCaller } from '../pages/browserCaller';
 import type { ServiceCore } from '../part';
 import { Refusal } from '../refusal';
 import type { RunCommand } from './announce';
@@ -52,12 +52,12 @@ export class SliceRoad {
   }
 
   private async preUpload(request: IncomingMessage): Promise<object> {
-    const ticket = browserTicket(this.core, request);
-    const account = ticket && this.core.store.accounts.byUin(ticket.uin);
+    const caller = browserCaller(this.core, request);
+    const account = caller && this.core.store.accounts.byUin(caller.uin);
     if (!account) throw new Refusal(NOT_SIGNED_IN, resultText(resultCodes.sessionEnded));
     const { head, body, bytes } = await readCommand(request, 'PreUpload', LONGEST_ANNOUNCEMENT);
     const run: RunCommand = (name, message) =>
-      this.commands.runFor(request, { account, session: ticket.session }, name, message);
+      this.commands.runFor(request, { account, ...caller }, name, message);
     return this.slices.preUpload({ uin: account.uin, run, head }, body, bytes);
   }
 }

@@ -11,6 +11,11 @@ beforeAll(async () => {
 });
 afterAll(() => service.remove());
 
+async function ticketForOnce(): Promise<string> {
+  const { openid } = service.store.accounts.byUin(user.tickets.uin)!;
+  return (await user.command('TlLoginTicketGet', { openid })).ticket!;
+}
+
 async function preview(name: string, content: Buffer, page = 'zyvo_previewer.html') {
   const file = service.addFile(user.mainFolder, name, content);
   const answer = await user.command('DiskFileDocDownloadAbs', { file_id: file.key });
@@ -63,6 +68,28 @@ it.each([
   expect(response.headers.get('location')).toBe(status === 302 ? s_url : null);
   query.set('clientkey', 'guessed');
   expect((await jump(query)).headers.get('set-cookie')).toBeNull();
+});
+
+it.each([
+  ['by its ticket', () => ({ clientkey: user.tickets.web_st }), '/zvclient_jump'],
+  ['by a ticket for once', async () => ({ tl_login_ticket: await ticketForOnce() }), '/'],
+  [
+    'by its session',
+    () => ({ tl_tk: user.authorization.split(' ')[2] }),
+    '/newcgi/tolli_refresh.fcg',
+  ],
+])('lets no other site sign its visitors in %s', async (_name, secret, path) => {
+  const { uin } = user.tickets;
+  const { openid } = service.store.accounts.byUin(uin)!;
+  const isSignedIn = async (site: string) => {
+    const named = { clientuin: String(uin), openid, s_url: service.address, ...(await secret()) };
+    const response = await fetch(`${service.address}${path}?${new URLSearchParams(named)}`, {
+      redirect: 'manual',
+      headers: { 'sec-fetch-site': site },
+    });
+    return response.headers.has('set-cookie');
+  };
+  expect([await isSignedIn('none'), await isSignedIn('cross-site')]).toEqual([true, false]);
 });
 
 it('names the signed-in account in links that open the client, and nothing unasked', async () => {

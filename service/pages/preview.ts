@@ -60,7 +60,7 @@ export class Previewer {
   }
 
   private access(request: IncomingMessage, url: URL): Access | undefined {
-    const access = this.core.keys.read(url.searchParams.get('key') ?? '');
+    const access = this.core.keys.read(url.searchParams.get('key') ?? '', 'content');
     if (access) checkCookie(this.core.keys, request, access.caller);
     return access;
   }

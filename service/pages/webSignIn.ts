@@ -1,6 +1,7 @@
 import { hash } from 'node:crypto';
 import type { IncomingMessage, ServerResponse } from 'node:http';
 import { ownerOfFarEnd } from '@base/socketOwner';
+import { HttpError } from '../http/bodies';
 import type { ServiceCore } from '../part';
 import { newTicket } from '../store/keys';
 import type { Ticket } from '../store/tickets';
@@ -46,6 +47,10 @@ export function signInBrowser(
   { uin, session }: Pick<Ticket, 'uin' | 'session'>,
   lifetime = SESSION_LIFETIME,
 ): void {
+  // Whoever signs others in under an account of their own gets what these then save.
+  if (response.req.headers['sec-fetch-site'] === 'cross-site') {
+    throw new HttpError(403, 'No other site can sign anybody in');
+  }
   const ticket = newTicket();
   core.store.tickets.keep('browser', ownProof(ticket, response.req), uin, session, lifetime);
   setCookie(core, response, `${COOKIE_NAME}=${uin}.${ticket}; Max-Age=${lifetime / 1000}`);

@@ -1,6 +1,6 @@
 import { answer, answerJson, HttpError, parseJson } from '../http/bodies';
 import type { ServiceCore, ServicePart } from '../part';
-import { acknowledge, serveRoutes, type Visit } from '../site/visit';
+import { acknowledge, pageRoads, type Visit } from '../site/visit';
 import type { Promotion, PromotionSlot } from '../store/promotions';
 import { contentTypeOf } from '../transfer/contentTypes';
 
@@ -30,7 +30,7 @@ export function startPromotions(core: ServiceCore): ServicePart {
     answerJson(response, 200, { code: 0, data: { count: 1, [board]: { items } } });
   }
 
-  return serveRoutes(core, {
+  const roads = pageRoads(core, {
     'GET /fcg-bin/fcg_get_strategy': answerBoard,
     'GET /fcg-bin/fcg_get_multiple_strategy': answerBoard,
 
@@ -65,6 +65,7 @@ export function startPromotions(core: ServiceCore): ServicePart {
       });
     },
   });
+  return { roads };
 }
 
 function readReport(body: string): Record<string, unknown> {

@@ -1,5 +1,6 @@
 import { fork, type ChildProcess } from 'node:child_process';
 import { workerScript } from '@base/worker';
+import { heldMegabytes } from './heldMegabytes';
 import type { Order, Report } from './readings';
 
 const LONGEST_START = 60_000;
@@ -23,9 +24,10 @@ export class ReaderProcess {
   private readonly gone: Promise<void>;
   private state: 'running' | 'closed' | 'killed' = 'running';
 
-  constructor() {
+  /** It ends itself when it holds more than so many megabytes. */
+  constructor(most: number) {
     const { script, argv } = workerScript('reader');
-    this.child = fork(script, [...argv, String(process.pid)], {
+    this.child = fork(script, [...argv, `${process.pid}`, `${most}`], {
       execArgv: [],
       serialization: 'advanced',
       stdio: ['ignore', 'ignore', 'inherit', 'ipc'],
@@ -40,7 +42,13 @@ export class ReaderProcess {
     return this.state === 'running';
   }
 
-  read(order: Order, onProgress?: (part: number) => void): Promise<unknown> {
+  /** With the programs that it has started. */
+  get megabytes(): number {
+    return heldMegabytes(this.child.pid!);
+  }
+
+  /** It has so many milliseconds from when it begins to its end, however far it gets. */
+  read(order: Order, milliseconds: number, onProgress?: (part: number) => void): Promise<unknown> {
     const { child } = this;
     let hasBegun = false;
     let deadline = setTimeout(() => this.end('killed'), LONGEST_START);
@@ -53,11 +61,11 @@ export class ReaderProcess {
         );
       child.once('error', lose).once('disconnect', lose);
       child.on('message', (report: Report) => {
-        if (report.kind === 'begun' || report.kind === 'progress') {
-          if (report.kind === 'progress') onProgress?.(report.part);
+        if (report.kind === 'progress') return onProgress?.(report.part);
+        if (report.kind === 'begun') {
           hasBegun = true;
           clearTimeout(deadline);
-          deadline = setTimeout(() => this.end('killed'), order.limits.milliseconds);
+          deadline = setTimeout(() => this.end('killed'), milliseconds);
           return;
         }
         child.off('error', lose).off('disconnect', lose);
@@ -78,8 +86,8 @@ export class ReaderProcess {
     await this.gone;
   }
 
-  /** The programs that a reading has started end with it. */
-  private end(state: 'closed' | 'killed'): void {
+  /** With the programs that it has started. A reading that is "killed" was at fault. */
+  end(state: 'closed' | 'killed'): void {
     if (!this.isRunning) return;
     this.state = state;
     const { pid } = this.child;

@@ -2,8 +2,8 @@ import { Worker } from 'node:worker_threads';
 import { readings, type Order, type Report } from './readings';
 
 const MEGABYTE = 1024 * 1024;
-/** It may be gone before this process has come so far as to ask for its parent. */
-const service = Number(process.argv.at(-1));
+/** The service may be gone before this process has come so far as to ask for its parent. */
+const [service, mostMegabytes] = process.argv.slice(-2).map(Number);
 /** This process with the programs that it has started: nobody else may be left to end them. */
 const ownGroup = process.platform === 'win32' ? process.pid : -process.pid;
 
@@ -12,14 +12,12 @@ const ownGroup = process.platform === 'win32' ? process.pid : -process.pid;
  * So a thread of its own ends the process when it has grown too large, or has lost its service.
  */
 const watch = `
-  const { workerData: limit } = require('node:worker_threads');
   setInterval(() => {
-    const isTooLarge = limit[0] > 0 && process.memoryUsage.rss() > limit[0] * ${MEGABYTE};
+    const isTooLarge = process.memoryUsage.rss() > ${mostMegabytes * MEGABYTE};
     if (isTooLarge || process.ppid !== ${service}) process.kill(${ownGroup}, 'SIGKILL');
   }, 20);
 `;
-const memoryLimit = new Int32Array(new SharedArrayBuffer(4));
-const watcher = new Worker(watch, { eval: true, workerData: memoryLimit });
+const watcher = new Worker(watch, { eval: true });
 const isWatched = new Promise((resolve) => watcher.once('online', resolve));
 
 process.on('message', (order: Order) => void carryOut(order));
@@ -30,11 +28,10 @@ function end(): void {
   process.kill(ownGroup, 'SIGKILL');
 }
 
-async function carryOut({ name, values, limits }: Order): Promise<void> {
+async function carryOut({ name, values }: Order): Promise<void> {
   const read = (await readings[name].load()) as (...values: unknown[]) => unknown;
   await isWatched;
   await report({ kind: 'begun' });
-  Atomics.store(memoryLimit, 0, limits.megabytes);
   const reading = Promise.resolve(values).then((given) => read(...given));
   const outcome = await reading.then(
     (result) => ({ kind: 'done' as const, result }),

@@ -1,12 +1,7 @@
-/** What one reading may take before its process is ended. */
-export interface Limits {
-  milliseconds: number;
-  megabytes: number;
-}
-
-const usual: Limits = { milliseconds: 15_000, megabytes: 512 };
-const listing: Limits = { ...usual, milliseconds: 60_000 };
-const long: Limits = { milliseconds: 120_000, megabytes: 2048 };
+/** Milliseconds for the whole of a reading. */
+const usual = 15_000;
+const listing = 60_000;
+const long = 5 * 60_000;
 
 /**
  * All that makes sense of bytes from outside. Each is a function of plain values with an answer of
@@ -14,63 +9,63 @@ const long: Limits = { milliseconds: 120_000, megabytes: 2048 };
  */
 export const readings = {
   documentText: {
-    limits: usual,
+    milliseconds: usual,
     load: async () => (await import('../contents/extractText')).extractText,
   },
   pdfText: {
-    limits: usual,
+    milliseconds: usual,
     load: async () => (await import('../contents/pdfText')).pdfText,
   },
   documentMarkup: {
-    limits: usual,
+    milliseconds: usual,
     load: async () => (await import('../viewer/markup')).documentMarkup,
   },
   archiveContent: {
-    limits: listing,
+    milliseconds: listing,
     load: async () => (await import('../archives/archiveContent')).archiveContent,
   },
   unpackingPlan: {
-    limits: listing,
+    milliseconds: listing,
     load: async () => (await import('../archives/planUnpacking')).planUnpacking,
   },
   unpackedFiles: {
-    limits: long,
+    milliseconds: long,
     load: async () => (await import('../archives/unpackFiles')).unpackFiles,
   },
   convertedPdf: {
-    limits: long,
+    milliseconds: long,
     load: async () => (await import('../conversion/convertPdf')).convertPdf,
   },
   torrent: {
-    limits: usual,
+    milliseconds: usual,
     load: async () => (await import('../offline/readTorrent')).readTorrent,
   },
   magnetLink: {
-    limits: usual,
+    milliseconds: usual,
     load: async () => (await import('../offline/readTorrent')).readMagnet,
   },
   noteMarkup: {
-    limits: usual,
+    milliseconds: usual,
     load: async () => (await import('../notes/writeNoteMarkup')).writeNoteMarkup,
   },
   pictureTags: {
-    limits: usual,
+    milliseconds: usual,
     load: async () => (await import('../contents/pictureTags')).pictureTags,
   },
   pictureText: {
-    limits: { ...usual, milliseconds: 120_000 },
+    milliseconds: 120_000,
     load: async () => (await import('../contents/pictureText')).pictureText,
   },
   qrPicture: {
-    limits: usual,
+    milliseconds: usual,
     load: async () => (await import('../contents/qrPicture')).qrPicture,
   },
   timeTaken: {
-    limits: usual,
+    milliseconds: usual,
     load: async () => (await import('../contents/mediaTime')).mediaTime,
   },
   smallPicture: {
-    limits: usual,
+    milliseconds: usual,
     load: async () => (await import('../contents/smallPicture')).smallPicture,
   },
 };
@@ -84,7 +79,6 @@ export type ResultOf<Name extends ReadingName> = Awaited<ReturnType<Reading<Name
 export interface Order {
   name: ReadingName;
   values: unknown[];
-  limits: Limits;
 }
 
 /** A reader says `begun` once it has loaded what it needs, and then how the reading went. */

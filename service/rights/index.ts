@@ -2,8 +2,9 @@ import { resultCodes } from '@protocol';
 import { Refusal } from '../refusal';
 import type { Store } from '../store';
 import type { Folder, FolderSight } from '../store/folders';
+import { wholeSight, type Sight } from '../store/sight';
 import type { Space } from '../store/spaces';
-import type { Caller, Deed, Item, Need, Question, Sight, SpaceRule } from './spaceRule';
+import type { Caller, Deed, Item, Need, Question, SpaceRule } from './spaceRule';
 
 export * from './spaceRule';
 
@@ -41,7 +42,7 @@ export class Rights {
 
   /** Whether a caller who may add to the file's folder may give the file a new content. */
   allowsReplacing(caller: Caller, file: Item): boolean {
-    const need = this.ruleAt(file).rule.replacingNeeds;
+    const need = this.ruleFor(caller, 'add', file).rule.replacingNeeds;
     return !need || this.allows(caller, need, file);
   }
 
@@ -59,7 +60,11 @@ export class Rights {
   /** What is to be left out of sizes and searches in the item's space. */
   sightOf(caller: Caller, item: Pick<Item, 'space'>): Sight {
     const { rule, space } = this.ruleFor(caller, 'read', item);
-    return rule.sightOf?.(caller, space) ?? { hidden: [], shown: [] };
+    return rule.sightOf?.(caller, space) ?? wholeSight;
+  }
+
+  beforeMove(caller: Caller, item: Item, target: Folder): void {
+    this.ruleAt(item).rule.beforeMove?.(caller, item, target);
   }
 
   record({ uin }: Caller, deed: Deed): void {
@@ -79,11 +84,19 @@ export class Rights {
 
   private ruleFor({ proof }: Caller, need: Need, item: Pick<Item, 'space'>) {
     const found = this.ruleAt(item);
-    return proof.shareKey && need === 'read' ? { ...found, rule: this.linkRule } : found;
+    if (proof.shareKey && need === 'read') return { ...found, rule: this.linkRule };
+    return proof.isLocked ? { ...found, rule: onlyAdding(found.rule) } : found;
   }
 
   private ruleAt(item: Pick<Item, 'space'>) {
     const space = this.store.spaces.byId(item.space)!;
     return { space, rule: this.rules.get(space.kind) ?? closed };
   }
+}
+
+function onlyAdding(rule: SpaceRule): SpaceRule {
+  return {
+    allows: (question) => question.need === 'add' && rule.allows(question),
+    replacingNeeds: 'change',
+  };
 }

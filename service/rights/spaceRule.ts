@@ -1,6 +1,7 @@
 import type { ActivityAction } from '../store/activity';
 import type { DriveFile } from '../store/files';
 import type { Folder, FolderSight } from '../store/folders';
+import type { Sight } from '../store/sight';
 import type { Space } from '../store/spaces';
 
 /**
@@ -19,6 +20,8 @@ export interface Proof {
   shareKey?: string;
   /** Which of the link's passwords the caller has given. */
   passwordVersion?: number;
+  /** A browser that lacks the independent password. It puts things in, and learns of nothing. */
+  isLocked?: boolean;
   /** They want the content for themselves, and not only a look at it. */
   takesContent?: boolean;
   /**
@@ -70,15 +73,6 @@ export interface Deed {
   giver?: string;
 }
 
-/**
- * What somebody may know of a space in which that differs from folder to folder: nothing at and below
- * the `hidden` ones, but again from the `shown` ones on.
- */
-export interface Sight {
-  hidden: number[];
-  shown: number[];
-}
-
 /** All that sets one kind of space apart from the others. */
 export interface SpaceRule {
   allows(question: Question): boolean;
@@ -89,6 +83,8 @@ export interface SpaceRule {
   sightOf?(caller: Caller, space: Space): Sight;
   /** What a new version needs of the file beside `add`; who lacks it gets a file of their own. */
   replacingNeeds?: Need;
+  /** Told before the caller puts an item elsewhere in its space, also out of the recycle bin. */
+  beforeMove?(caller: Caller, item: Item, target: Folder): void;
   /** Without it, nothing that is done in such a space is recorded. */
   record?(uin: number, deed: Deed, space: Space): void;
   /** Milliseconds for which deleted items can be restored. Without it they are gone at once. */
@@ -97,8 +93,9 @@ export interface SpaceRule {
 
 /** The caller as addresses, uploads and long tasks keep it. */
 export function remembered({ uin, session, proof }: Caller): Caller {
-  const { shareKey, passwordVersion, takesContent } = proof;
-  return { uin, session, proof: { shareKey, passwordVersion, takesContent, wasAllowed: true } };
+  const { shareKey, passwordVersion, isLocked, takesContent } = proof;
+  const kept = { shareKey, passwordVersion, isLocked, takesContent };
+  return { uin, session, proof: { ...kept, wasAllowed: true } };
 }
 
 export function isFile(item: Item): item is DriveFile {

@@ -34,11 +34,12 @@ export function startSafebox(core: ServiceCore, roads: ServicePart[]): ServicePa
       ...items.slowCommands,
       ...passwordCommands({ safeboxes, safeKeys, tokens, recovery }),
     },
-    /** A browser that asks here forgets the pictures it has kept, some of which are secret now. */
-    async handle(_request, response, url) {
-      if (url.pathname !== '/forget_pictures') return false;
-      response.writeHead(204, { 'clear-site-data': '"cache"', 'cache-control': 'no-store' }).end();
-      return true;
+    roads: {
+      /** A browser that asks here forgets the pictures it has kept, some of which are secret now. */
+      '/forget_pictures'(_request, response) {
+        const headers = { 'clear-site-data': '"cache"', 'cache-control': 'no-store' };
+        response.writeHead(204, headers).end();
+      },
     },
     close: () => safeKeys.close(),
   };

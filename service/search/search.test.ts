@@ -2,7 +2,8 @@ import sharp from 'sharp';
 import { afterEach, beforeEach, expect, it, onTestFinished, vi } from 'vitest';
 import { resultCodes } from '@protocol';
 import type { ServiceCore } from '../part';
-import { Unreadable } from '../readers';
+import { Unreadable, type Wish } from '../readers';
+import { archive } from '../seed/contents';
 import type { ServiceOptions } from '../service';
 import { startTestService, type TestService, type TestUser } from '../testing';
 
@@ -74,10 +75,52 @@ it('pages through the documents that hold a word', async () => {
 
 it('reads a document again whose reading ran out of time', async () => {
   service.addFile(user.mainFolder, 'a.txt', Buffer.from('apple'));
-  vi.spyOn(core.readers, 'read').mockRejectedValueOnce(new Unreadable('too slow', true));
+  const tooSlow = new Unreadable('too slow', true);
+  vi.spyOn(core.readers, 'read').mockRejectedValueOnce(tooSlow).mockRejectedValueOnce(tooSlow);
   const names = async () => (await search({ keyword: 'apple', type: 10 })).names;
   expect(await names()).toEqual([]);
   await expect.poll(names, { timeout: 50_000 }).toEqual(['a.txt']);
+});
+
+it('finds the documents that one person has brought while those of another are being read', async () => {
+  const other = (await service.addUser('noah')).tickets.uin;
+  const slow = service.addFile(user.mainFolder, 'slow.txt', Buffer.from('apple pie'));
+  service.store.database.prepare('UPDATE files SET uploader = ? WHERE id = ?').run(other, slow.id);
+  service.addFile(user.mainFolder, 'a.txt', Buffer.from('apple'));
+  const { readers } = core;
+  const read = readers.read.bind(readers) as (...order: unknown[]) => Promise<never>;
+  vi.spyOn(readers, 'read').mockImplementation((wish, ...reading) =>
+    (wish as Wish).asker === other ? new Promise(() => {}) : read(wish, ...reading),
+  );
+  expect((await search({ keyword: 'apple', type: 10 })).names).toEqual(['a.txt']);
+});
+
+it('knows a document by its content, whatever others call it and whoever searches first', async () => {
+  const document = await archive({ 'word/document.xml': Buffer.from('<w:t>apple</w:t>') });
+  const stranger = await service.addUser('noah');
+  service.addFile(stranger.mainFolder, 'a.txt', document);
+  await stranger.command('FileSearchbyKeyWord', { keyword: 'apple', type: 10 });
+  service.addFile(user.mainFolder, 'a.docx', document);
+  expect((await search({ keyword: 'apple', type: 10 })).names).toEqual(['a.docx']);
+});
+
+it('lets accounts take turns with their unread pictures, and sets those aside that took too long', async () => {
+  const stranger = await service.addUser('noah');
+  const add = ({ mainFolder }: TestUser, name: string) => service.addFile(mainFolder, name).sha;
+  const own = add(user, 'own.jpg');
+  const [first, second, third] = ['1.jpg', '2.jpg', '3.jpg'].map((name) => add(stranger, name));
+  const { pictureWords } = service.store;
+  pictureWords.putOff('text', second);
+  const order: string[] = [];
+  let last = user.tickets.uin;
+  for (let next = pictureWords.nextUnread('text', false, last); next;) {
+    order.push(next.sha);
+    pictureWords.save('text', next.sha, '');
+    last = next.uploader;
+    next = pictureWords.nextUnread('text', false, last);
+  }
+  expect(order).toEqual([third, own, first]);
+  expect(pictureWords.nextUnread('text', true, last)?.sha).toBe(second);
 });
 
 it('skips no name when hits are deleted between two pages', async () => {
@@ -128,8 +171,8 @@ it('reads the words in pictures by itself, also in those left from before a rest
   service = await start({ dataFolder: service.dataFolder, restBeforeReading: 50 });
   user = await service.signInUser('mira');
 
-  const unread = () => service.store.pictureWords.nextUnread('text');
-  await expect.poll(unread, { timeout: 100_000 }).toBeUndefined();
+  const isUnread = () => service.store.pictureWords.hasUnread('text');
+  await expect.poll(isUnread, { timeout: 100_000 }).toBe(false);
   expect((await search({ keyword: '会议通知', type: 8 })).names).toEqual(['sign.png']);
   expect((await search({ keyword: 'invoice 2048', type: 8 })).names).toEqual(['sign.png']);
 

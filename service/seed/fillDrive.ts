@@ -8,6 +8,7 @@ import { ActivityAction } from '../store/activity';
 import type { DriveFile, MediaDetails } from '../store/files';
 import type { Folder } from '../store/folders';
 import { newKey } from '../store/keys';
+import { wholeSight } from '../store/sight';
 import { TeamLevel } from '../store/teams';
 import type { OrderPlace } from '../orders';
 import type { BlobStore } from '../transfer/blobStore';
@@ -236,7 +237,9 @@ class Seeder {
 
   private pictureGroup(name: string): number {
     const { libraries } = this.store;
-    const known = libraries.pictureGroups(this.top.space).find((group) => group.name === name);
+    const known = libraries
+      .pictureGroups(this.top.space, wholeSight)
+      .find((group) => group.name === name);
     return (
       known?.number ?? this.store.transaction(() => libraries.addPictureGroup(this.top.space, name))
     );

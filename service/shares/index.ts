@@ -1,7 +1,7 @@
 import { join } from 'node:path';
 import type { DeliveryPart } from '../deliveries';
 import type { ServiceCore, ServicePart } from '../part';
-import { serveRoutes } from '../site/visit';
+import { pageRoads } from '../site/visit';
 import { clipboardCommands } from './clipboard';
 import { guestCommands } from './guestCommands';
 import { linkRule } from './linkRule';
@@ -25,15 +25,16 @@ export function startShares(
   const gate = new ShareGate(core, passwords);
   const saving = new Saving(core, gate);
   const guests = guestCommands(core, gate, saving);
-  const pages = serveRoutes(core, {
-    ...linkRoutes(gate, saving, deliveries, showInvitation),
-    ...passOnRoutes,
-    ...qrRoutes,
-  });
   return {
     commands: { ...ownerCommands(passwords), ...guests.commands, ...clipboardCommands },
     slowCommands: guests.slowCommands,
-    handle: async (request, response, url) =>
-      forwardToDocument(core, response, url) || pages.handle!(request, response, url),
+    roads: {
+      ...pageRoads(core, {
+        ...linkRoutes(gate, saving, deliveries, showInvitation),
+        ...passOnRoutes,
+        ...qrRoutes,
+      }),
+      '/**': (_request, response, url, key) => forwardToDocument(response, url, key),
+    },
   };
 }

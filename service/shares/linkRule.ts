@@ -1,5 +1,5 @@
 import type { ServiceCore } from '../part';
-import { isFile, type Caller, type Item, type SpaceRule } from '../rights';
+import { isFile, type Caller, type Item, type Proof, type SpaceRule } from '../rights';
 import type { Store } from '../store';
 import type { Share } from '../store/shares';
 import { linkAllows } from './linkLevels';
@@ -18,13 +18,21 @@ export function linkRule({ store, rights, now }: ServiceCore): SpaceRule {
       const share = store.shares.byKey(proof.shareKey ?? '');
       if (!share || share.kind === 'invitation' || store.accounts.byUin(share.maker)!.blocked)
         return false;
-      if (isExpired(share, now()) || !linkAllows(share, proof.takesContent ? 'download' : 'view'))
-        return false;
-      const isUnlocked = !share.sealed_password || proof.passwordVersion === share.password_version;
       const maker = { uin: share.maker, session: '', proof: {} };
-      return isUnlocked && liesIn(store, share, item) && rights.allows(maker, 'read', item);
+      return (
+        isOpenTo(share, proof, now()) &&
+        liesIn(store, share, item) &&
+        rights.allows(maker, 'read', item)
+      );
     },
   };
+}
+
+/** Whether the link lets those go on who came in with this proof. */
+export function isOpenTo(share: Share, proof: Proof, now: number): boolean {
+  const isUnlocked = !share.sealed_password || proof.passwordVersion === share.password_version;
+  const use = proof.takesContent ? 'download' : 'view';
+  return isUnlocked && !isExpired(share, now) && linkAllows(share, use);
 }
 
 export function isExpired({ expires }: Share, now: number): boolean {
@@ -32,8 +40,9 @@ export function isExpired({ expires }: Share, now: number): boolean {
 }
 
 export function liesIn({ folders, shares }: Store, share: Share, item: Item): boolean {
-  if (item.recycled !== null) return false;
-  const path = folders.path(isFile(item) ? folders.byId(item.folder!)! : item);
+  const place = isFile(item) ? folders.byId(item.folder ?? 0) : item;
+  if (item.recycled !== null || !place) return false;
+  const path = folders.path(place);
   // What lies below a deleted or moved folder learns of that only step by step.
   if (path[0].recycled !== null || path[0].space !== share.space) return false;
   if (isFile(item) && shares.holds(share.id, 'file', item.id)) return true;

@@ -130,3 +130,23 @@ it.each([
   const top = service.store.folders.byKey(guest.mainFolder)!.id;
   expect(service.store.files.list(top, 'name').map(({ name }) => name)).toEqual(saved);
 });
+
+it('saves no note of a link that ends before it has come to that', async () => {
+  const service = await startWatched(({ store: { shares } }) => {
+    const share = shares.byKey(share_key!)!;
+    shares.setLimits(share.id, { ...share, expires: 1 });
+  });
+  onTestFinished(() => service.remove());
+  const [owner, guest] = await Promise.all([service.addUser('mira'), service.addUser('tom')]);
+  const text = { note_type: 2, item_htmltext: { note_html_content: '<p>plan</p>' } };
+  const { note_id } = await owner.command('NoteAdd', text);
+  const file_list = [{ file_id: service.addFile(owner.mainFolder, 'plan.txt', 1).key }];
+  const { share_key } = await owner.command('ZyvoShareAddV2', { file_list, note_list: [note_id!] });
+  const wish = { share_key, dst_pdir_key: guest.mainFolder };
+  const task = await guest.command('ZyvoSharePartSaveData', wish);
+  const progress = async () => {
+    while ((await guest.command('ZyvoShareSaveProgressQuery', task)).status !== 100);
+  };
+  await expect(progress()).rejects.toMatchObject({ ret: resultCodes.shareExpired });
+  expect((await guest.command('NotePageListGet', {})).items).toEqual([]);
+});

@@ -99,7 +99,7 @@ async function save(task: RunningTask<SaveOrder, Saved>, gate: ShareGate): Promi
   const isSaved = input.hasNotes || refused.length < keys.length;
   const hindrance = isSaved ? findHindrance() : refused[0];
   if (input.hasNotes) {
-    await store.commits.inSlices(until(signal, saveNotes(task, keys.length, hindrance)));
+    await store.commits.inSlices(until(signal, saveNotes(task, gate, keys.length, hindrance)));
   }
   if (!hindrance) return;
   const { retcode, retmsg = '' } = endOf(caller.proof.shareKey, gate) ?? hindrance;
@@ -125,6 +125,7 @@ function isDeleted({ folders, files }: Store, key: string): boolean {
 /** One after the other, as each may be long. `before`: the number of items that came first. */
 function* saveNotes(
   task: RunningTask<SaveOrder, Saved>,
+  gate: ShareGate,
   before: number,
   hindrance: Saved['hindrance'],
 ): Steps {
@@ -133,6 +134,7 @@ function* saveNotes(
   const { done } = task.state ?? { done: 0 };
   if (ids.length === 0 && done <= before) throw new Refusal(resultCodes.shareGone);
   for (const id of ids.filter((each) => before + each > done)) {
+    gate.checkStillIn(task.caller);
     const note = notes.byId(id);
     if (note?.clear_time !== null) continue;
     copyNote(task, note);

@@ -4,11 +4,11 @@ import { WrongTries } from '../accounts/wrongTries';
 import type { Actor } from '../commands/command';
 import type { ServiceCore } from '../part';
 import { Refusal } from '../refusal';
-import type { Item } from '../rights';
+import type { Caller, Item } from '../rights';
 import type { Share } from '../store/shares';
 import { isSame } from '../transfer/accessKeys';
 import { requireUse } from './linkLevels';
-import { isExpired } from './linkRule';
+import { isExpired, isOpenTo } from './linkRule';
 import type { SharePasswords } from './sharePasswords';
 
 /** The `uin` of a visitor who is not signed in. */
@@ -47,6 +47,12 @@ export class ShareGate {
     const isLost = (item: Item) => !this.core.rights.allows(maker, 'read', item);
     if (items.length > 0 && items.every(isLost)) throw new Refusal(resultCodes.shareGone);
     return share;
+  }
+
+  /** Refuses, with the reason, a guest whose link has ended since they came in. */
+  checkStillIn({ proof }: Caller): void {
+    const share = this.find(proof.shareKey);
+    if (!isOpenTo(share, proof, this.core.now())) throw new Refusal(resultCodes.shareGone);
   }
 
   /** The user needs no password: there is none, it is their own, or they gave it within a day. */

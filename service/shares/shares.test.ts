@@ -57,6 +57,19 @@ async function save(): Promise<void> {
   while ((await guest.command('ZyvoShareSaveProgressQuery', task)).status !== 100);
 }
 
+it('breaks off an archive when its link ends', async () => {
+  service.addFile(keys.outer, 'film', Buffer.alloc(1 << 25));
+  service.addFile(keys.outer, 'last words', Buffer.from('the end'));
+  share_key = await share({ dir_list: [{ dir_key: keys.outer }] });
+  const sent = (await page('?download=')).body!.getReader();
+  await sent.read();
+  await owner.command('ZyvoShareDelete', { share_key_list: [share_key] });
+  const rest = async () => {
+    while (!(await sent.read()).done);
+  };
+  await expect(rest()).rejects.toThrow();
+});
+
 it('opens a protected link for a day to who gave its password, and counts their uses', async () => {
   await lock();
   expect(await view()).toMatchObject({ need_pwd: true, file_list: [] });
@@ -393,6 +406,13 @@ describe('settings of a link', () => {
     await set({ auth_level });
     const top = await (await page()).text();
     const original = await fetch(pictureAddress);
+    const key = new URL(pictureAddress).pathname.split('/').at(-1)!;
+    const { cookie_name, cookie_value } = await guest.command('DiskFilePackageDownload', {});
+    const headers = { cookie: `${cookie_name}=${cookie_value}` };
+    const isOriginalAt = async (road: string) => {
+      const response = await fetch(`${service.address}/${road}`, { headers });
+      return photo.equals(Buffer.from(await response.arrayBuffer()));
+    };
     expect({
       sees: [
         top.includes('plan.txt'),
@@ -404,6 +424,9 @@ describe('settings of a link', () => {
       takes: [
         top.includes('?download'),
         photo.equals(Buffer.from(await original.arrayBuffer())),
+        await isOriginalAt(`download?key=${key}`),
+        await isOriginalAt(`play?key=${key}`),
+        await isOriginalAt(`zyvo_previewer.html?key=${key}&content`),
         (await status(`?download=${keys.plan}`)) === 200,
         (await status(`?view=${keys.plan}&content`)) === 200,
         await isTaken(guest.command('ZyvoShareBatchDownload', { share_key, file_list })),
@@ -414,7 +437,7 @@ describe('settings of a link', () => {
     }).toEqual({
       sees: Array(4).fill(allowed.sees),
       opens: allowed.sees ? [200, 200] : [404, 404],
-      takes: Array(7).fill(allowed.takes),
+      takes: Array(10).fill(allowed.takes),
       adds: [allowed.adds],
     });
   });

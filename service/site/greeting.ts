@@ -33,14 +33,22 @@ export function showGreeting(visit: Visit, greeting: Greeting): void {
   showPage(visit, title, body);
 }
 
-/** Leads to the sign-in page, or by a new account, and from there back to this one. */
-export function signInChoice({ url }: Visit, purpose: string): Markup {
+/**
+ * How somebody who is invited comes in. It takes a button: any page could lead them to this one. Who
+ * isn't signed in does that first, maybe with a new account, and comes back.
+ */
+export function joinChoice({ url }: Visit, isSignedIn: boolean, purpose: string): Markup {
+  if (isSignedIn) {
+    return html`<form class="stack block" method="post">
+      <button class="primary">${purpose}</button>
+    </form>`;
+  }
   const address = `/login?s_url=${encodeURIComponent(url.href)}`;
   return html`<p class="stack block">
-      <a class="button primary" href="${address}">登录并${purpose}</a>
+      <a class="button primary" href="${address}">登录后${purpose}</a>
     </p>
     <details class="stack">
       <summary>没有账号？创建一个</summary>
-      ${registrationForm(url.href, `创建账号并${purpose}`)}
+      ${registrationForm(url.href, '创建账号')}
     </details>`;
 }

@@ -6,13 +6,13 @@ import { frozenRoutes } from './frozenPage';
 import { iconRoutes } from './icon';
 import { noticeRoutes } from './noticePage';
 import { registrationRoutes } from './registration';
-import { serveRoutes } from './visit';
+import { pageRoads } from './visit';
 import { webDriveRoutes } from './webDrive';
 import { loginRoutes } from './webLogin';
 
 /** The service's web site: the pages that the client frames or opens in the browser. */
 export function startSite(core: ServiceCore): ServicePart {
-  return serveRoutes(core, {
+  const roads = pageRoads(core, {
     ...loginRoutes,
     ...registrationRoutes,
     ...webDriveRoutes,
@@ -23,4 +23,5 @@ export function startSite(core: ServiceCore): ServicePart {
     ...feedbackRoutes,
     ...iconRoutes,
   });
+  return { roads };
 }

@@ -7,6 +7,7 @@ import {
   type Markup,
   type PageExtras,
 } from '../pages/html';
+import { browserAccount } from '../pages/webSignIn';
 import { GUARD_FORMS, HIDE_CALLS } from './panelForms';
 import { siteStyle } from './style';
 import type { Visit } from './visit';
@@ -25,7 +26,7 @@ export function showPage(
   body: Markup,
   options: PageOptions = {},
 ): void {
-  const [page, extras] = sitePage(body, options);
+  const [page, extras] = sitePage(visit, body, options);
   answerPage(visit.response, options.status ?? 200, title, page, "'none'", extras);
 }
 
@@ -37,14 +38,21 @@ export function showLongPage(
   later: LongMarkup,
   options: PageOptions,
 ): Promise<void> {
-  const [page, extras] = sitePage(body, options);
+  const [page, extras] = sitePage(visit, body, options);
   return answerLongPage(visit.response, title, page, later, extras);
 }
 
-function sitePage(body: Markup, options: PageOptions): [Markup, PageExtras] {
+/** It names the account: what visitors do here is done in its name, and it may not be theirs. */
+function sitePage(
+  { core, request }: Visit,
+  body: Markup,
+  options: PageOptions,
+): [Markup, PageExtras] {
+  const account = core.store.accounts.byUin(browserAccount(core, request) ?? 0);
   const page = html`<meta name="viewport" content="width=device-width" />
-    <header class="brand">
+    <header class="brand row apart">
       <a href="/disk"><i aria-hidden="true">Z</i>MorvaneZyvo</a>
+      ${account ? html`<span class="quiet">账号 <bdi>${account.name}</bdi></span>` : ''}
     </header>
     <main>${body}</main>`;
   return [page, { style: siteStyle + (options.style ?? ''), script: options.script }];

@@ -3,7 +3,8 @@ import type { Actor } from '../commands/command';
 import { checkPassword } from '../commands/independentPassword';
 import { HttpError } from '../http/bodies';
 import { html } from '../pages/html';
-import { browserTicket, setCookie } from '../pages/webSignIn';
+import { browserCaller, PROOF_COOKIE } from '../pages/browserCaller';
+import { setCookie } from '../pages/webSignIn';
 import { Refusal } from '../refusal';
 import type { Account } from '../store/accounts';
 import { problemLine, showPage } from './layout';
@@ -16,21 +17,19 @@ export interface Member extends Actor {
 
 type MemberPage = (visit: Visit, member: Member) => void | Promise<void>;
 
-const PROOF_COOKIE = 'zyvo_second';
 const PROOF_LIFETIME = 12 * 60 * 60 * 1000;
 
 /** Others sign in first, and then come back. */
 export function forMembers(page: MemberPage) {
   return (visit: Visit) => {
     const { store, rights } = visit.core;
-    const ticket = browserTicket(visit.core, visit.request);
-    const account = ticket && store.accounts.byUin(ticket.uin);
-    if (!ticket || !account || account.blocked) {
+    const caller = browserCaller(visit.core, visit.request);
+    const account = caller && store.accounts.byUin(caller.uin);
+    if (!account || account.blocked) {
       // Browsers would take the sign-in page for the rest of a download that they resume.
       if (visit.request.headers.range) throw new HttpError(428, 'Please sign in first');
       return sendOn(visit, `/login?${new URLSearchParams({ s_url: visit.url.href })}`);
     }
-    const caller = { uin: ticket.uin, session: ticket.session, proof: {} };
     return page(visit, { store, rights, caller, account });
   };
 }
@@ -38,7 +37,7 @@ export function forMembers(page: MemberPage) {
 /** For pages that show files: the independent password guards them as it guards the client. */
 export function forDriveOwners(page: MemberPage) {
   return forMembers(async (visit, member) => {
-    if (isUnlocked(visit, member)) return page(visit, member);
+    if (!member.caller.proof.isLocked) return page(visit, member);
     const password = visit.form.get('independent');
     const problem = password === null ? '' : await unlock(visit, member, password);
     if (problem === undefined) return sendOn(visit, visit.url.pathname + visit.url.search);
@@ -56,13 +55,6 @@ export function forDriveOwners(page: MemberPage) {
     const status = visit.request.headers.range ? 428 : 200;
     showPage(visit, '输入独立密码', form, { status: problem ? 403 : status });
   });
-}
-
-function isUnlocked({ request }: Visit, { account, store }: Member): boolean {
-  if (!account.independent_password) return true;
-  const [, proof = ''] =
-    new RegExp(`(?:^|; *)${PROOF_COOKIE}=([\\w-]+)`).exec(request.headers.cookie ?? '') ?? [];
-  return store.tickets.find('independent password', proof)?.uin === account.uin;
 }
 
 /** Answers why the password was not taken. */

@@ -62,7 +62,9 @@ it('asks for the independent password before it shows or deletes a file', async 
   const { key } = service.addFile(user.mainFolder, 'diary.txt');
   await user.command('PwdAdd', { pwd_md5: hash('md5', 'opensesame') });
   await visit('/disk/cleardir', { file: key });
-  for (const path of ['/disk', '/disk/cleardir', `/disk/file/${key}`]) {
+  const viewer = `/trans?fileId=${key}`;
+  const own = ['/disk', '/disk/cleardir', `/disk/file/${key}`, '/appeal/my_appeal'];
+  for (const path of [...own, viewer, `${viewer}&content`, `/office?fid=${key}`]) {
     expect(await textOf(path)).toContain('输入独立密码');
   }
   expect((await visit('/disk', { independent: 'openbarley' })).status).toBe(403);

@@ -11,6 +11,7 @@ h1 { line-height: 26px }
 .brand, .brand + main { width: calc(100% - 32px); max-width: 960px; margin: 0 auto }
 .brand a { display: inline-flex; align-items: center; gap: 10px; margin: 18px 0; color: inherit;
   font-size: 18px; font-weight: 600 }
+.brand span { overflow: hidden; text-overflow: ellipsis; white-space: nowrap }
 .brand i { width: 28px; border-radius: 7px; background: #245eeb; color: #fff;
   font: 600 15px/28px sans-serif; text-align: center }
 .brand + main { margin-bottom: 32px; padding: 24px 28px 28px; border: 1px solid #e5e8ef;

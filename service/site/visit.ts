@@ -1,7 +1,8 @@
 import type { IncomingMessage, ServerResponse } from 'node:http';
 import { readBody } from '../http/bodies';
 import { answerRedirect } from '../pages/notices';
-import type { ServiceCore, ServicePart } from '../part';
+import type { Roads } from '../http/roadTable';
+import type { ServiceCore } from '../part';
 
 /** One request for a page. */
 export interface Visit {
@@ -16,23 +17,20 @@ export interface Visit {
   form: URLSearchParams;
 }
 
-/** By method and path, as "GET /disk". A last part "*" stands for any one. */
+/** Named as `Roads` are. */
 export type Routes = Record<string, (visit: Visit) => void | Promise<void>>;
 
 const LONGEST_BODY = 64 * 1024;
 
-export function serveRoutes(core: ServiceCore, routes: Routes): ServicePart {
-  return {
-    async handle(request, response, url) {
-      const name = `${request.method} ${url.pathname}`;
-      const key = name.slice(name.lastIndexOf('/') + 1);
-      const route = routes[name] ?? routes[`${name.slice(0, name.length - key.length)}*`];
-      if (!route) return false;
+export function pageRoads(core: ServiceCore, routes: Routes): Roads {
+  const roads = Object.entries(routes).map(([name, page]): [string, Roads[string]] => [
+    name,
+    async (request, response, url, key) => {
       const body = request.method === 'POST' ? String(await readBody(request, LONGEST_BODY)) : '';
-      await route({ core, request, response, url, key, body, form: new URLSearchParams(body) });
-      return true;
+      await page({ core, request, response, url, key, body, form: new URLSearchParams(body) });
     },
-  };
+  ]);
+  return Object.fromEntries(roads);
 }
 
 /** By the path alone within the site: cookies hold for the name by which its visitor came. */

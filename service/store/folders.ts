@@ -227,7 +227,7 @@ export class Folders {
    * Copies the files with these ids under new keys. Of a name that was copied by an earlier step and has
    * been given to another file since, the first copy stays.
    */
-  copyFiles(ids: number[], target: Folder, uploader: number): void {
+  copyFiles(ids: number[], target: Above, uploader: number): void {
     this.database
       .prepare(
         `INSERT INTO files (key, space, folder, name, name_order, size, sha, created, modified,

@@ -28,6 +28,7 @@ import { Tasks } from './tasks';
 import { TeamInvitations } from './teamInvitations';
 import { TeamLevels } from './teamLevels';
 import { TeamNotices } from './teamNotices';
+import { TeamPassages } from './teamPassages';
 import { TeamLog } from './teamLog';
 import { Teams } from './teams';
 import { Tickets } from './tickets';
@@ -55,6 +56,7 @@ export class Store {
   readonly groups: Groups;
   readonly teams: Teams;
   readonly teamLevels: TeamLevels;
+  readonly teamPassages: TeamPassages;
   readonly teamInvitations: TeamInvitations;
   readonly teamNotices: TeamNotices;
   readonly teamLog: TeamLog;
@@ -93,6 +95,7 @@ export class Store {
     this.groups = new Groups(database, this.spaces, now);
     this.teams = new Teams(database, this.spaces, now);
     this.teamLevels = new TeamLevels(database, this.teams);
+    this.teamPassages = new TeamPassages(database, this.teamLevels);
     this.teamInvitations = new TeamInvitations(database, now);
     this.teamNotices = new TeamNotices(database, now);
     this.teamLog = new TeamLog(database, now);

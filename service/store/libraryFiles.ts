@@ -1,6 +1,7 @@
 import type { Database } from './database';
 import { selectFile, type DriveFile } from './files';
 import { Library } from './libraries';
+import { isSeen, sightParameters, unseen, wholeSight, type Sight } from './sight';
 
 export type LibraryOrder = 'id' | 'modified' | 'name_order' | 'taken' | 'size';
 
@@ -74,13 +75,12 @@ export class LibraryFiles {
   }
 
   /** Contents of pictures and films whose day is still that of their last change, in order. */
-  undated(count: number, after = ''): { sha: string; isVideo: number }[] {
+  undated(count: number, after = ''): string[] {
     return this.database
-      .prepare<[string, number], { sha: string; isVideo: number }>(
-        `SELECT sha, EXISTS (SELECT 1 FROM files
-           WHERE files.sha = undated.sha AND library = ${Library.videos}) AS isVideo
-         FROM undated WHERE sha > ? ORDER BY sha LIMIT ?`,
+      .prepare<[string, number], string>(
+        'SELECT sha FROM undated WHERE sha > ? ORDER BY sha LIMIT ?',
       )
+      .pluck()
       .all(after, count);
   }
 
@@ -107,7 +107,8 @@ export class LibraryFiles {
     return { value, key: file.key };
   }
 
-  pictureGroups(space: number): PictureGroup[] {
+  /** With counts and covers of what that sight holds. */
+  pictureGroups(space: number, sight: Sight): PictureGroup[] {
     const rows = this.database
       .prepare<[number], { number: number; name: string }>(
         'SELECT number, name FROM picture_groups WHERE space = ? ORDER BY number',
@@ -119,8 +120,8 @@ export class LibraryFiles {
     return rows.map(({ number, name }) => ({
       number,
       name,
-      pictures: this.countPictures(space, number),
-      cover: this.coverOf(space, number),
+      pictures: this.countPictures(space, number, sight),
+      cover: this.coverOf(space, number, sight),
     }));
   }
 
@@ -178,40 +179,40 @@ export class LibraryFiles {
   }
 
   hasCover(space: number, number: number): boolean {
-    return this.chosenCover(space, number) !== undefined;
+    return this.chosenCover(space, number, wholeSight) !== undefined;
   }
 
-  private countPictures(space: number, group: number): number {
+  private countPictures(space: number, group: number, sight: Sight): number {
     return this.database
-      .prepare<[number, number]>(
-        `SELECT count(*) FROM files WHERE space = ? AND library = ${Library.pictures}
-           AND library_group = ? AND recycled IS NULL`,
-      )
+      .prepare<object>(`${unseen} SELECT count(*) FROM files ${picturesOf(sight)}`)
       .pluck()
-      .get(space, group) as number;
+      .get({ space, group, ...sightParameters(sight) }) as number;
   }
 
   /** The chosen picture while it is still in the group, else the newest one that can be shown. */
-  private coverOf(space: number, group: number): DriveFile | undefined {
-    const chosen = this.chosenCover(space, group);
+  private coverOf(space: number, group: number, sight: Sight): DriveFile | undefined {
+    const chosen = this.chosenCover(space, group, sight);
     if (chosen && !this.unreadable.has(chosen.sha)) return chosen;
-    const newestFirst = this.database.prepare<[number, number], DriveFile>(
-      `${selectFile} WHERE space = ? AND library = ${Library.pictures} AND library_group = ?
-         AND recycled IS NULL ORDER BY modified DESC, files.id DESC`,
+    const newestFirst = this.database.prepare<object, DriveFile>(
+      `${unseen} ${selectFile} ${picturesOf(sight)} ORDER BY modified DESC, files.id DESC`,
     );
-    for (const file of newestFirst.iterate(space, group)) {
+    for (const file of newestFirst.iterate({ space, group, ...sightParameters(sight) })) {
       if (!this.unreadable.has(file.sha)) return file;
     }
     return undefined;
   }
 
-  private chosenCover(space: number, group: number): DriveFile | undefined {
+  private chosenCover(space: number, group: number, sight: Sight): DriveFile | undefined {
     return this.database
-      .prepare<[number, number], DriveFile>(
-        `${selectFile} JOIN picture_groups ON picture_groups.cover = files.id
-         WHERE picture_groups.space = ? AND picture_groups.number = ?
-           AND library_group = picture_groups.number AND recycled IS NULL`,
+      .prepare<object, DriveFile>(
+        `${unseen} ${selectFile} ${picturesOf(sight)} AND files.id =
+           (SELECT cover FROM picture_groups WHERE space = @space AND number = @group)`,
       )
-      .get(space, group);
+      .get({ space, group, ...sightParameters(sight) });
   }
+}
+
+function picturesOf(sight: Sight): string {
+  return `WHERE space = @space AND library = ${Library.pictures} AND library_group = @group
+    AND recycled IS NULL ${isSeen(sight, 'folder')}`;
 }

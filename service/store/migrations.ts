@@ -789,6 +789,36 @@ const steps: readonly string[] = [
   UPDATE tasks SET state = json_object('done', CAST(state AS INTEGER))
   WHERE kind = 'save-share' AND json_type(state) = 'integer';
   `,
+  `
+  -- Whoever brought a picture first: the unread ones are read by turns.
+  ALTER TABLE picture_words ADD COLUMN uploader INTEGER NOT NULL DEFAULT 0;
+  UPDATE picture_words
+    SET uploader = coalesce((SELECT uploader FROM files WHERE sha = picture_words.sha LIMIT 1), 0)
+    WHERE tags IS NULL OR text IS NULL;
+  DROP INDEX unread_picture_tags;
+  DROP INDEX unread_picture_texts;
+  CREATE INDEX unread_picture_tags ON picture_words (tries, uploader, id DESC) WHERE tags IS NULL;
+  CREATE INDEX unread_picture_texts ON picture_words (tries, uploader, id DESC) WHERE text IS NULL;
+  DROP TRIGGER picture_added;
+  DROP TRIGGER picture_changed;
+  CREATE TRIGGER picture_added AFTER INSERT ON files WHEN new.library = 2 BEGIN
+    INSERT INTO picture_words (sha, uploader) VALUES (new.sha, new.uploader) ON CONFLICT DO NOTHING;
+  END;
+  CREATE TRIGGER picture_changed AFTER UPDATE OF sha, library ON files BEGIN
+    INSERT INTO picture_words (sha, uploader) SELECT new.sha, new.uploader WHERE new.library = 2
+      ON CONFLICT DO NOTHING;
+    DELETE FROM picture_words
+      WHERE sha = old.sha AND NOT EXISTS (SELECT 1 FROM files WHERE sha = old.sha);
+  END;
+
+  -- These were read as what another name of the same content said, and are read again.
+  DELETE FROM content_texts WHERE text = '' AND EXISTS (
+    SELECT 1 FROM files WHERE files.sha = content_texts.sha
+      AND (name LIKE '%.pdf' OR name LIKE '%.docx' OR name LIKE '%.xlsx' OR name LIKE '%.pptx'));
+    `,
+    `
+  CREATE INDEX recycle_bin_by_place ON recycle_bin (old_folder_key);
+  `,
 ];
 
 /** A newer service has written the database, and this one can't read it. */

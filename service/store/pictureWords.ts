@@ -4,6 +4,11 @@ import { Library } from './libraries';
 /** What is seen in a picture, and the keywords that it carries, one a line. */
 export type PictureField = 'text' | 'tags';
 
+export interface UnreadPicture {
+  sha: string;
+  uploader: number;
+}
+
 const MOST_TRIES = 3;
 const PICTURES_FOR_TIPS = 500;
 
@@ -11,14 +16,21 @@ const PICTURES_FOR_TIPS = 500;
 export class PictureWords {
   constructor(private readonly database: Database) {}
 
-  /** The newest first; those that were put off come last. */
-  nextUnread(field: PictureField): string | undefined {
-    return this.database
-      .prepare<[], string>(
-        `SELECT sha FROM picture_words WHERE ${field} IS NULL ORDER BY tries, id DESC LIMIT 1`,
-      )
-      .pluck()
-      .get();
+  /** Accounts take turns: the newest picture of the one that comes next behind the `last`. */
+  nextUnread(field: PictureField, isPutOff: boolean, last: number): UnreadPicture | undefined {
+    const find = this.database.prepare<[number], UnreadPicture>(
+      `SELECT sha, uploader FROM picture_words
+       WHERE ${field} IS NULL AND tries ${isPutOff ? '>' : '='} 0 AND uploader > ?
+       ORDER BY uploader, id DESC LIMIT 1`,
+    );
+    return find.get(last) ?? find.get(-1);
+  }
+
+  hasUnread(field: PictureField): boolean {
+    const find = this.database.prepare(
+      `SELECT 1 FROM picture_words WHERE ${field} IS NULL LIMIT 1`,
+    );
+    return find.get() !== undefined;
   }
 
   save(field: PictureField, sha: string, words: string): void {

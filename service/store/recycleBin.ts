@@ -80,6 +80,17 @@ export class RecycleBin {
     this.files.move(file, { id: null, space: file.space, recycled: entry }, file.name);
   }
 
+  /** Leaves a copy of the file there, as if it had been deleted from where it lies, or lay. */
+  putCopy(file: DriveFile, keptFor: number): void {
+    const place =
+      file.folder === null
+        ? this.folders.byKey(this.entryOf(file).old_folder_key)!
+        : this.folders.byId(file.folder)!;
+    const entry = this.addEntry(file.space, place, file.size, keptFor);
+    const above = { id: null, space: file.space, recycled: entry };
+    this.folders.copyFiles([file.id], above, file.uploader);
+  }
+
   /** A folder that nobody sees until it is restored. A restart clears it. */
   addDraft(place: Folder, name: string, creator?: number): Folder {
     const entry = this.addEntry(place.space, place, 0, LIFETIME_OF_DRAFTS);
@@ -199,6 +210,13 @@ export class RecycleBin {
   *tidy(): Steps {
     this.endEntries('TRUE');
     yield* this.trees.settleAll();
+    // What still has folders now was cleared, and not restored.
+    this.database
+      .prepare(
+        `UPDATE recycle_bin SET state = 'cleared' WHERE state = 'restored'
+           AND EXISTS (SELECT 1 FROM folders WHERE recycled = recycle_bin.id)`,
+      )
+      .run();
     this.database.prepare("DELETE FROM recycle_bin WHERE state = 'restored'").run();
     yield* this.purge('TRUE');
   }
@@ -209,7 +227,7 @@ export class RecycleBin {
       folder.parent === null
         ? this.oldPlace(this.entryOf(folder), space)
         : this.placeOf(this.folders.byId(folder.parent)!, space);
-    return this.folders.inFolder(above.id, folder.name) ?? this.standIns.add(above, folder);
+    return this.standIns.inPlaceOf(folder, above);
   }
 
   private list<Entry>(
@@ -234,11 +252,14 @@ export class RecycleBin {
     return changes > 0;
   }
 
-  /** Each step looks its entry up anew: another may have finished it, and its id be in use again. */
+  /**
+   * Each step looks its entry up anew: another may have finished it, and its id be in use again. The oldest
+   * comes first, as what it holds may have lain in a folder of a later one.
+   */
   private *purge(condition: string, ...values: number[]): Steps {
     const next = this.database
       .prepare<number[], number>(
-        `SELECT id FROM recycle_bin WHERE state = 'cleared' AND ${condition} LIMIT 1`,
+        `SELECT id FROM recycle_bin WHERE state = 'cleared' AND ${condition} ORDER BY space, id LIMIT 1`,
       )
       .pluck();
     for (let entry = next.get(...values); entry; entry = next.get(...values)) {
@@ -247,6 +268,7 @@ export class RecycleBin {
     }
   }
 
+  /** A folder stays, empty but with its levels, while something is in the bin that was deleted from it. */
   private purgeSome(entry: number): void {
     const removes = (statement: string) => this.database.prepare(statement).run(entry).changes > 0;
     const files = `DELETE FROM files WHERE id IN (
@@ -254,8 +276,12 @@ export class RecycleBin {
     const emptyFolders = `DELETE FROM folders WHERE id IN (
       SELECT id FROM folders AS own
       WHERE recycled = ? AND NOT EXISTS (SELECT 1 FROM folders WHERE parent = own.id)
+        AND NOT EXISTS (
+          SELECT 1 FROM recycle_bin WHERE old_folder_key = own.key AND id != own.recycled)
       ORDER BY id DESC LIMIT ${ITEMS_OF_STEP})`;
-    if (!removes(files) && !removes(emptyFolders)) removes('DELETE FROM recycle_bin WHERE id = ?');
+    const emptyEntry = `DELETE FROM recycle_bin
+      WHERE id = ? AND NOT EXISTS (SELECT 1 FROM folders WHERE recycled = recycle_bin.id)`;
+    if (![files, emptyFolders, emptyEntry].some(removes)) this.setState(entry, 'restored');
   }
 
   private setState(entry: number, state: RecycleEntry['state']): void {

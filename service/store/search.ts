@@ -3,6 +3,7 @@ import type { Database } from './database';
 import { keywordPattern } from './keywordPattern';
 import { Library } from './libraries';
 import type { PictureField } from './pictureWords';
+import { isSeen, sightParameters, unseen, type Sight } from './sight';
 
 /** Hits stand in descending order of these. */
 export interface HitPlace {
@@ -28,8 +29,7 @@ export interface Query {
   ending: string;
   after?: HitPlace;
   count: number;
-  /** What the searcher may not know of: what lies at and below the `hidden` folders, but for the `shown`. */
-  sight: { hidden: number[]; shown: number[] };
+  sight: Sight;
 }
 
 /** The database compares plain names by itself, many times faster than they are folded. */
@@ -40,13 +40,9 @@ const nameHolds = `space = @space AND recycled IS NULL AND ${hasEnding}
 const nameQuality = `iif(name LIKE @start ESCAPE '!', 1 + (length(name) = length(@keyword)), 0)`;
 const hitsByName = (query: Query) => `
   SELECT ${nameQuality} AS quality, modified, 1 AS isFolder, id FROM folders
-  WHERE ${nameHolds} AND parent IS NOT NULL ${isSeen(query, 'id')}
+  WHERE ${nameHolds} AND parent IS NOT NULL ${isSeen(query.sight, 'id')}
   UNION ALL SELECT ${nameQuality}, modified, 0, id FROM files
-  WHERE ${nameHolds} ${isSeen(query, 'folder')}`;
-const unseen = `WITH RECURSIVE unseen (id) AS (
-  SELECT value FROM json_each(@hidden)
-  UNION SELECT folders.id FROM folders JOIN unseen ON folders.parent = unseen.id
-    WHERE folders.id NOT IN (SELECT value FROM json_each(@shown)))`;
+  WHERE ${nameHolds} ${isSeen(query.sight, 'folder')}`;
 const beforeAll: HitPlace = { quality: 9, modified: 0, isFolder: 0, id: 0 };
 
 /** Finds folders and files of a space by their names, and documents and pictures by their words. */
@@ -70,7 +66,7 @@ export class Search {
       FROM files JOIN picture_words USING (sha)
       WHERE space = @space AND recycled IS NULL AND library = ${Library.pictures}
         AND ${field} != '' AND holds(${field}, @typed) AND ${hasEnding}
-        ${isSeen(query, 'folder')}`;
+        ${isSeen(query.sight, 'folder')}`;
     return this.page(hits, query);
   }
 
@@ -84,7 +80,7 @@ export class Search {
         `${unseen} SELECT 0 AS quality, modified, 0 AS isFolder, files.id, sha
          FROM files JOIN content_texts USING (sha)
          WHERE space = @space AND recycled IS NULL AND library = ${Library.documents}
-           AND ${hasEnding} ${isSeen(query, 'folder')}
+           AND ${hasEnding} ${isSeen(query.sight, 'folder')}
            AND (0, modified, 0, files.id) < (@quality, @modified, @isFolder, @id)
          ORDER BY modified DESC, files.id DESC`,
       )
@@ -104,14 +100,13 @@ export class Search {
     return hits;
   }
 
-  /** Documents of the space whose text is not known yet, each content once. */
-  unreadDocuments(space: number): { sha: string; name: string }[] {
+  /** Documents of the space whose text is not known yet, each content once for each who brought it. */
+  unreadDocuments(space: number): { sha: string; uploader: number }[] {
     return this.database
-      .prepare<[number], { sha: string; name: string }>(
-        `SELECT sha, min(name) AS name FROM files
+      .prepare<[number], { sha: string; uploader: number }>(
+        `SELECT DISTINCT sha, uploader FROM files
          WHERE space = ? AND recycled IS NULL AND library = ${Library.documents}
-           AND sha NOT IN (SELECT sha FROM content_texts)
-         GROUP BY sha`,
+           AND sha NOT IN (SELECT sha FROM content_texts)`,
       )
       .all(space);
   }
@@ -138,18 +133,12 @@ export class Search {
   }
 }
 
-/** Costs nothing where all may be seen. */
-function isSeen({ sight }: Query, folder: 'id' | 'folder'): string {
-  return sight.hidden.length > 0 ? `AND ${folder} NOT IN unseen` : '';
-}
-
 function parametersOf({ space, keyword, ending, after = beforeAll, count, sight }: Query) {
   return {
     ...after,
     space,
     count,
-    hidden: JSON.stringify(sight.hidden),
-    shown: JSON.stringify(sight.shown),
+    ...sightParameters(sight),
     keyword: folded(keyword),
     inName: `%${literal(folded(keyword))}%`,
     start: `${literal(keyword)}%`,

@@ -5,6 +5,13 @@ import type { Folder, Folders } from './folders';
 import { freeFolderName, freeName } from './names';
 import type { Trees } from './trees';
 
+/** Whether other levels were set on the folder than on `@original`. */
+function levelsDiffer(folder: string): string {
+  const levels = 'SELECT member, member_group, level FROM team_levels WHERE folder =';
+  return `(EXISTS (${levels} ${folder} EXCEPT ${levels} @original)
+    OR EXISTS (${levels} @original EXCEPT ${levels} ${folder}))`;
+}
+
 /**
  * Folders that were made for restored items while the folder in which these lay was still deleted.
  * When that one comes back to its place, it takes them in, so that there is one folder again.
@@ -17,9 +24,23 @@ export class StandIns {
     private readonly trees: Trees,
   ) {}
 
-  /** In a team nobody comes to see by it what the original hid from them. */
-  add(parent: Folder, original: Folder): Folder {
-    const folder = this.folders.add(parent, original.name);
+  /**
+   * The folder in the parent to which what lay in the original comes back. In a team nobody comes to
+   * see by it what the original hid from them.
+   */
+  inPlaceOf(original: Folder, parent: Folder): Folder {
+    const namesake = this.database
+      .prepare<object, Folder>(
+        `SELECT * FROM folders WHERE parent = @parent AND name = @name
+           AND NOT ${levelsDiffer('folders.id')}`,
+      )
+      .get({ parent: parent.id, name: original.name, original: original.id });
+    return namesake ?? this.add(parent, original);
+  }
+
+  private add(parent: Folder, original: Folder): Folder {
+    const isTaken = (wanted: string) => Boolean(this.folders.inFolder(parent.id, wanted));
+    const folder = this.folders.add(parent, freeFolderName(original.name, isTaken));
     this.database.prepare('INSERT INTO stand_ins VALUES (?, ?)').run(folder.id, original.id);
     this.database
       .prepare(
@@ -71,15 +92,13 @@ export class StandIns {
 
   /** What is set up for one of them is not meant for the content of both. */
   private mustStayApart({ id: folder }: Folder, { id: original }: Folder): boolean {
-    const levels = 'SELECT member, member_group, level FROM team_levels WHERE folder =';
     return (
       this.database
         .prepare(
           `SELECT EXISTS (SELECT 1 FROM uploads WHERE folder = @folder)
            OR EXISTS (SELECT 1 FROM share_items WHERE folder IN (@folder, @original))
            OR EXISTS (SELECT 1 FROM inboxes WHERE folder = @folder)
-           OR EXISTS (${levels} @folder EXCEPT ${levels} @original)
-           OR EXISTS (${levels} @original EXCEPT ${levels} @folder)`,
+           OR ${levelsDiffer('@folder')}`,
         )
         .pluck()
         .get({ folder, original }) === 1

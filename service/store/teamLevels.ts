@@ -2,44 +2,8 @@ import type { Database } from './database';
 import type { DriveFile } from './files';
 import type { Folder, FolderSight } from './folders';
 import type { Space } from './spaces';
+import { asItIs, below, nearest, seers } from './levelQueries';
 import { TeamLevel, type TeamGroup, type TeamMember, type Teams } from './teams';
-
-/**
- * The folder `@folder`, or each of a list of them, and all above it, as if it lay in `@target` where that
- * is given. What is deleted still belongs to where it lay.
- */
-const nearest = `WITH RECURSIVE above (start, id, parent, recycled, distance) AS (
-    SELECT id, id, coalesce(@target, parent), recycled, 0 FROM folders
-    WHERE id IN (SELECT value FROM json_each(@folder))
-    UNION ALL
-    SELECT start, up.id, up.parent, up.recycled, distance + 1 FROM above JOIN folders AS up
-      ON up.id = coalesce(above.parent, (
-        SELECT old.id FROM recycle_bin JOIN folders AS old ON old.key = old_folder_key
-        WHERE recycle_bin.id = above.recycled))
-  ),
-  nearest AS (
-    SELECT start, member, member_group, level, min(distance) AS distance
-    FROM above CROSS JOIN team_levels ON folder = above.id GROUP BY start, member, member_group
-  ),
-  held AS (
-    SELECT start, member, member_group, CASE
-      WHEN level = ${TeamLevel.owner} AND distance > min(distance)
-        FILTER (WHERE level = ${TeamLevel.owner}) OVER (PARTITION BY start) THEN ${TeamLevel.edit}
-      ELSE level END AS level
-    FROM nearest WHERE level > 0
-  )`;
-
-/** Who has a level on the folder; the managers have one on each. */
-const seers = `SELECT * FROM team_members AS one WHERE space = @space
-  AND (one.level <= ${TeamLevel.manager}
-    OR id IN (SELECT member FROM held)
-    OR id IN (SELECT members.member FROM team_group_members AS members
-      JOIN held ON held.member_group = members.member_group))`;
-
-/** All folders below the folder `@folder`. */
-const below = `WITH RECURSIVE below (id) AS (
-  SELECT id FROM folders WHERE parent = @folder
-  UNION ALL SELECT folders.id FROM folders JOIN below ON folders.parent = below.id)`;
 
 interface Held {
   member: number | null;
@@ -47,14 +11,18 @@ interface Held {
   level: number;
 }
 
+/** The id of a member, or of a group. */
+type Holder = { member: number } | { group: number };
+
 export type LevelHolder = { level: number } & (
   { group: TeamGroup; member?: undefined } | { member: TeamMember; group?: undefined }
 );
 
 /**
  * Who may do what in the folders of a team. Creator and managers have their level everywhere. All
- * others have the best one that they or their groups hold on the folder, or on the next one above
- * it. A folder that was handed over has a new owner, and leaves the owner above it the right to edit.
+ * others have the best one that they or their groups hold on the folder, or on the next one above it; but
+ * what was set for themselves holds against what their groups have further up. Who owns a folder owns all
+ * below, up to where another one does, and may still edit that.
  */
 export class TeamLevels {
   constructor(
@@ -145,7 +113,7 @@ export class TeamLevels {
       .prepare<object, Held>(
         `${nearest} SELECT member, member_group, level FROM held ORDER BY level`,
       )
-      .all({ folder: folder.id, target: null });
+      .all({ folder: folder.id, ...asItIs });
     const groups = new Map(this.teams.groups(folder.space).map((group) => [group.id, group]));
     const members = new Map(this.teams.members(folder.space).map((member) => [member.id, member]));
     const isOwner = ({ member, level }: Held) => member !== null && level === TeamLevel.owner;
@@ -174,44 +142,24 @@ export class TeamLevels {
     return this.database
       .prepare(`${nearest} SELECT count(*) FROM (${seers})`)
       .pluck()
-      .get({ folder: id, space, target: null }) as number;
+      .get({ folder: id, space, ...asItIs }) as number;
   }
 
-  /** Whose sight of the folder would begin or end if it lay in the target. */
-  sightChange(folder: Folder, target: Folder): { gaining: TeamMember[]; losing: TeamMember[] } {
-    const now = this.seersOf(folder);
-    const then = this.seersOf(folder, target);
-    const without = (some: TeamMember[], others: TeamMember[]) => {
-      const ids = new Set(others.map(({ id }) => id));
-      return some.filter(({ id }) => !ids.has(id));
-    };
-    return { gaining: without(then, now), losing: without(now, then) };
-  }
-
-  /** Gives a member or a group a level on the folder. A new owner takes the place of the one before. */
-  set(folder: Folder, holder: { member: number } | { group: number }, level: number): void {
+  /**
+   * Gives a member or a group a level on the folder. A new owner takes the place of the one before. 0
+   * takes them off, whatever the folders above it give them, now or later.
+   */
+  set({ id: folder }: Pick<Folder, 'id'>, holder: Holder, level: number): void {
     const { member, group } = { member: null, group: null, ...holder };
     this.database
       .prepare(
         'INSERT OR REPLACE INTO team_levels (folder, member, member_group, level) VALUES (?, ?, ?, ?)',
       )
-      .run(folder.id, member, group, level);
-  }
-
-  /** Takes a member or a group off the folder, also where a folder above it gives them a level. */
-  takeOff(folder: Folder, holder: { member: number } | { group: number }): void {
-    const { member, group } = { member: null, group: null, ...holder };
-    this.database
-      .prepare('DELETE FROM team_levels WHERE folder = ? AND (member = ? OR member_group = ?)')
-      .run(folder.id, member, group);
-    const isHeldAbove = this.database
-      .prepare(`${nearest} SELECT 1 FROM held WHERE member = @member OR member_group = @group`)
-      .get({ folder: folder.id, target: null, member, group });
-    if (isHeldAbove) this.set(folder, holder, 0);
+      .run(folder, member, group, level);
   }
 
   /** Folders below this one where something was set for a member or a group who doesn't own them. */
-  setBelow(folder: Folder, holder: { member: number } | { group: number }): number[] {
+  setBelow(folder: Folder, holder: Holder): number[] {
     const { member, group } = { member: null, group: null, ...holder };
     return this.database
       .prepare<object, number>(
@@ -223,7 +171,7 @@ export class TeamLevels {
   }
 
   /** Drops what was set there. */
-  dropIn(folders: number[], holder: { member: number } | { group: number }): void {
+  dropIn(folders: number[], holder: Holder): void {
     const { member, group } = { member: null, group: null, ...holder };
     this.database
       .prepare(
@@ -243,10 +191,16 @@ export class TeamLevels {
       .get(folder.id);
   }
 
-  private seersOf({ id: folder, space }: Folder, target?: Folder): TeamMember[] {
+  /** The folder in which the file lies, or lay when it was deleted. */
+  placeOf({ folder, recycled }: DriveFile): number | undefined {
+    if (folder !== null) return folder;
     return this.database
-      .prepare<object, TeamMember>(`${nearest} ${seers}`)
-      .all({ folder, space, target: target?.id ?? null });
+      .prepare<[number | null], number>(
+        `SELECT folders.id FROM recycle_bin JOIN folders ON key = old_folder_key
+         WHERE recycle_bin.id = ?`,
+      )
+      .pluck()
+      .get(recycled);
   }
 
   /** Folders, not deleted, on which a level was given to the member or to one of their groups. */
@@ -283,22 +237,10 @@ export class TeamLevels {
   private heldOn({ id: member }: TeamMember, folders: number[]): Map<number, number> {
     const rows = this.database
       .prepare<object, [number, number]>(
-        `${nearest} SELECT start, min(level) FROM held WHERE member = @member OR member_group IN (
-           SELECT member_group FROM team_group_members WHERE member = @member) GROUP BY start`,
+        `${nearest} SELECT start, min(level) FROM reached WHERE member = @member GROUP BY start`,
       )
       .raw()
-      .all({ member, folder: JSON.stringify(folders), target: null });
+      .all({ member, folder: JSON.stringify(folders), ...asItIs });
     return new Map(rows);
-  }
-
-  private placeOf({ folder, recycled }: DriveFile): number | undefined {
-    if (folder !== null) return folder;
-    return this.database
-      .prepare<[number | null], number>(
-        `SELECT folders.id FROM recycle_bin JOIN folders ON key = old_folder_key
-         WHERE recycle_bin.id = ?`,
-      )
-      .pluck()
-      .get(recycled);
   }
 }

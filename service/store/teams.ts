@@ -1,3 +1,4 @@
+import { watermarkText } from '@protocol/watermarkText';
 import type { Database } from './database';
 import type { Spaces } from './spaces';
 
@@ -107,16 +108,14 @@ export class Teams {
       .get(space, uin);
   }
 
-  /** The name that lies over each document at which the member looks, where the team wants that. */
+  /** What lies over each document at which the member looks, where the team wants that. */
   watermark(space: number, uin: number): string | undefined {
-    const isWanted = this.ofSpace(space)?.view_watermark === 1;
-    return isWanted ? this.member(space, uin)?.name : undefined;
+    return this.ofSpace(space)?.view_watermark === 1 ? this.markOf(space, uin) : undefined;
   }
 
-  /** The name of the member who shares, over all that others see of it, where the team wants that. */
+  /** That of the member who shares, over all that others see of it, where the team wants that. */
   linkWatermark(space: number, maker: number): string | undefined {
-    const isWanted = this.ofSpace(space)?.share_watermark === 1;
-    return isWanted ? this.member(space, maker)?.name : undefined;
+    return this.ofSpace(space)?.share_watermark === 1 ? this.markOf(space, maker) : undefined;
   }
 
   /** The creator first, then the managers, then the others; those who came earlier first. */
@@ -254,5 +253,10 @@ export class Teams {
       numbers.set(member, [...(numbers.get(member) ?? []), number]);
     }
     return numbers;
+  }
+
+  private markOf(space: number, uin: number): string | undefined {
+    const member = this.member(space, uin);
+    return member && watermarkText(member.name, uin);
   }
 }

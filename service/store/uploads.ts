@@ -20,7 +20,7 @@ export interface Upload {
   replace: number;
   /** JSON text of a `ReplacedFile`; empty for none. */
   replaced: string;
-  /** What the sender calls it: equal uploads of two senders stay apart. */
+  /** Tells it from all other uploads. Announced again, it has the same one. */
   sender: string;
   details: string;
   /** Modification time that the file gets, Unix milliseconds. */
@@ -115,20 +115,22 @@ export class Uploads {
   }
 
   /**
-   * The sender's unfinished upload of the same content to the same place, to go on with. Its time
-   * begins anew. The sender may know it by the mark that it was given.
+   * The same upload, unfinished, to go on with. Its time begins anew. Other clients know it by the mark
+   * that they were told.
    */
-  resume(upload: NewUpload, lifetime: number): Upload | undefined {
+  resume(upload: NewUpload, mark: string | undefined, lifetime: number): Upload | undefined {
     return this.database
       .prepare<unknown[], Upload>(
-        `UPDATE uploads SET expires = @now + @lifetime, caller = @caller
-           WHERE uin = @uin AND folder = @folder AND name = @name
-             AND sha = @sha AND size = @size AND replace = @replace AND replaced = @replaced
-             AND @sender IN (sender, mark) AND expires > @now RETURNING *`,
+        `UPDATE uploads SET expires = @now + @lifetime, caller = @caller,
+             replace = @replace, replaced = @replaced
+           WHERE uin = @uin AND expires > @now
+             AND (sender = @sender OR (mark = @known AND folder = @folder AND sha = @sha))
+           RETURNING *`,
       )
       .get({
         ...this.row(upload),
         details: null,
+        known: mark ?? '',
         now: this.now(),
         lifetime,
       });

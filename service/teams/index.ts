@@ -1,6 +1,6 @@
 import { joinCommands, type Commands } from '../commands/command';
 import type { ServiceCore, ServicePart } from '../part';
-import { serveRoutes } from '../site/visit';
+import { pageRoads } from '../site/visit';
 import { TEAM_SPACE } from '../store/teams';
 import { contentCommands, teamListingCommands } from './contentCommands';
 import { invitationCommands } from './invitationCommands';
@@ -38,7 +38,11 @@ export function startTeams(core: ServiceCore, roads: ServicePart[]): ServicePart
       logCommands,
       teamRecycleBinListing,
     ]),
-    handle: serveRoutes(core, { ...newTeamRoutes, 'GET /invite/*': showTeamInvitation }).handle,
+    roads: pageRoads(core, {
+      ...newTeamRoutes,
+      'GET /invite/*': showTeamInvitation,
+      'POST /invite/*': showTeamInvitation,
+    }),
     tidy() {
       store.teamInvitations.removeEnded();
       store.teamNotices.removeUnheld();

@@ -24,28 +24,32 @@ afterAll(() => service.remove());
 
 const invite = (user: TestUser, invite_attr_info = {}, mail_addr_list?: string[]) =>
   user.command('ZyvoTeamUserInvite', { invite_attr_info, mail_addr_list }, team.head);
-const visit = async (url = '', user?: TestUser) => {
+const visit = async (url = '', user?: TestUser, method = 'GET') => {
   const headers = user && { cookie: await browserCookie(service, user) };
-  const page = await fetch(url, { headers });
+  const page = await fetch(url, { headers, method });
   return `${page.status} ${(await page.text()).replace(/<[^>]+>|\s+/g, ' ')}`;
 };
+const accept = (url: string | undefined, user: TestUser) => visit(url, user, 'POST');
 const isMember = (user: TestUser) =>
   Boolean(service.store.teams.member(team.uin, user.tickets.uin));
 
-it('lets a signed-in visitor join by opening the link, or ask to join', async () => {
+it('lets a signed-in visitor join by a button, or ask to join', async () => {
   await expect(invite(member)).rejects.toMatchObject({ ret: resultCodes.notAllowed });
   const { invite_url, invite_key } = await invite(creator, { expired_time: 86400 });
-  expect(await visit(invite_url)).toMatch(/^200.*creator 邀请你加入团队.*登录并加入/);
+  expect(await visit(invite_url)).toMatch(/^200.*creator 邀请你加入团队.*登录后加入/);
 
   const change = { invite_key, invite_attr_info: { need_review: true, expired_time: 604800 } };
   await creator.command('ZyvoTeamUserInviteModify', change, team.head);
   now += 2 * 86400_000;
   [creator, guest] = await Promise.all(['creator', 'guest'].map(service.signInUser));
-  expect(await visit(invite_url, guest)).toMatch(/^200.*你的申请已提交/);
+  expect(await visit(invite_url, guest)).toMatch(/^200.*申请加入/);
+  expect(await accept(invite_url, guest)).toMatch(/^200.*你的申请已提交/);
   expect(isMember(guest)).toBe(false);
 
   const open = await invite(creator);
-  expect(await visit(open.invite_url, guest)).toMatch(/^200.*你已加入团队/);
+  expect(await visit(open.invite_url, guest)).toMatch(/^200.*邀请你加入团队/);
+  expect(isMember(guest)).toBe(false);
+  expect(await accept(open.invite_url, guest)).toMatch(/^200.*你已加入团队/);
   expect(isMember(guest)).toBe(true);
   const { notice_list } = await creator.command('ZyvoPageGetNoticeList', {}, team.head);
   expect(notice_list!.map(({ notice_desc }) => notice_desc)).toEqual([
@@ -63,10 +67,10 @@ it('lets somebody who was put out come back by a new invitation only', async () 
   await creator.command('ZyvoTeamUserBatchDelete', { user_uin_list }, team.head);
   await creator.command('ZyvoTeamUserInviteModify', { invite_key: open.invite_key }, team.head);
   for (const { invite_url } of [open, reviewed]) {
-    expect(await visit(invite_url, guest)).toMatch(/^403.*你已被移出该团队/);
+    expect(await accept(invite_url, guest)).toMatch(/^403.*你已被移出该团队/);
   }
   expect(isMember(guest)).toBe(false);
-  expect(await visit((await invite(creator)).invite_url, guest)).toMatch(/^200.*你已加入团队/);
+  expect(await accept((await invite(creator)).invite_url, guest)).toMatch(/^200.*你已加入团队/);
 });
 
 it('lets an invited person create an account on the page, and join with it', async () => {
@@ -82,9 +86,9 @@ it('lets an invited person create an account on the page, and join with it', asy
     });
   expect(await (await register('creator')).text()).toMatch(/该账号已被注册.*value="新人"/s);
   const made = await register('newcomer');
-  expect(made.headers.get('location')).toBe(invite_url);
+  expect(service.address + made.headers.get('location')).toBe(invite_url);
   const cookie = made.headers.get('set-cookie')!.split(';')[0]!;
-  const joined = await (await fetch(invite_url!, { headers: { cookie } })).text();
+  const joined = await (await fetch(invite_url!, { method: 'POST', headers: { cookie } })).text();
   expect(joined).toContain('新人，你已加入团队');
 });
 

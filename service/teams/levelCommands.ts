@@ -82,8 +82,7 @@ export const levelCommands: Commands = {
     const concerned = [...members, ...groups.flatMap((group) => teams.membersOfGroup(group))];
     tellOfChange(context, folder, below.flat(), concerned, () => {
       holders.forEach((holder, place) => {
-        if (change === Change.takeOff) teamLevels.takeOff(folder, holder);
-        else teamLevels.set(folder, holder, auth_level);
+        teamLevels.set(folder, holder, change === Change.takeOff ? 0 : auth_level);
         teamLevels.dropIn(below[place], holder);
       });
     });
@@ -149,7 +148,7 @@ function sightChange(context: CommandContext, key: string, targetKey: string): T
   const folder = store.folders.byKey(key);
   if (folder?.space !== target.space) throw new Refusal(resultCodes.folderGone);
   rights.check(caller, 'read', folder, resultCodes.folderGone);
-  const { gaining, losing } = store.teamLevels.sightChange(folder, target);
+  const { gaining, losing } = store.teamPassages.sightChange(caller.uin, folder, target);
   const brief = ({ uin, name }: TeamMember) => ({ uin, nickname: name });
   return {
     dir_key: key,

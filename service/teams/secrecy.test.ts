@@ -53,6 +53,21 @@ it('finds and counts only what the member may know of', async () => {
   expect(texts.names).toEqual(['note on the island.txt', 'note.txt']);
 });
 
+it('counts the pictures that the member may know of, and shows none of the others as a cover', async () => {
+  const groupOf = async (user: TestUser) => {
+    const [{ total_count, file_item }] = (await user.command('LibGetPicGroup', {}, team.head))
+      .groups!;
+    return [total_count, file_item?.filename];
+  };
+  expect(await groupOf(member)).toEqual([0, undefined]);
+  const { key } = service.addFile(folders.island, 'note open.png', 10);
+  expect([await groupOf(member), await groupOf(creator)]).toEqual([
+    [1, 'note open.png'],
+    [2, 'note secret.jpg'],
+  ]);
+  await creator.command('DiskDirFileBatchDelete', { file_list: [{ file_id: key }] });
+});
+
 it('measures a folder without what is closed in it', async () => {
   const size = await member.command('DiskDirQuery', { dir_key: folders.shared });
   expect(size).toMatchObject({ total_dir_count: 1, total_file_count: 1, total_file_size: 13 });
@@ -85,21 +100,40 @@ it('hands out no closed folder to whoever makes one of its name', async () => {
   expect((await make('note plain')).dir_key).toBe(folders.plain);
 });
 
-it('keeps a restored file secret whose closed folder is still deleted', async () => {
+const clearVault = (dir_key: string) =>
+  creator.command('DiskRecycleDirFileClear', { dir_list: [{ dir_key }] });
+
+it.each([
+  ['still deleted', () => {}],
+  ['gone for ever', clearVault],
+  [
+    'gone, with another by its name there',
+    async (vault: string) => {
+      await clearVault(vault);
+      const namesake = { pdir_key: folders.shared, dir_name: 'vault' };
+      await member.command('DiskDirCreate', namesake, team.head);
+    },
+  ],
+])('keeps a restored file secret whose closed folder is %s', async (_case, meanwhile) => {
   const vault = team.addFolder('vault', [[member, 0]], folders.shared);
   const { key } = service.addFile(vault, 'salaries.txt');
   await creator.command('DiskDirFileBatchDelete', { file_list: [{ file_id: key }] });
   await creator.command('DiskDirFileBatchDelete', { dir_list: [{ dir_key: vault }] });
+  await meanwhile(vault);
   const restored = { file_list: [{ recycle_file_id: key }] };
   const { file_list } = await creator.command('DiskRecycleDirFileBatchRestore', restored);
   expect(file_list).toMatchObject([{ retcode: 0 }]);
   const query = { file_list: [{ file_id: key }] };
-  expect((await creator.command('DiskFileBatchQuery', query)).file_list).toHaveLength(1);
+  const [found] = (await creator.command('DiskFileBatchQuery', query)).file_list!;
+  const path = (await creator.command('LibDirPathGet', { dir_key: found.pdir_key })).items!;
+  expect(path.map(({ dir_name }) => dir_name).join('/')).toMatch(/^design\/note shared\/vault/);
   expect((await member.command('DiskFileBatchQuery', query)).file_list).toEqual([]);
-  await creator.command('DiskRecycleDirFileBatchRestore', {
-    dir_list: [{ recycle_dir_key: vault }],
+  const { store } = service;
+  const vaults = store.folders.list(store.folders.byKey(folders.shared)!.id);
+  const dir_list = vaults.filter(({ name }) => name.startsWith('vault'));
+  await creator.command('DiskDirFileBatchDelete', {
+    dir_list: dir_list.map((each) => ({ dir_key: each.key })),
   });
-  await creator.command('DiskDirFileBatchDelete', { dir_list: [{ dir_key: vault }] });
 });
 
 it('keeps from whom it was closed what came back before its folder', async () => {

@@ -219,7 +219,7 @@ it("lays the sharer's name in the team over what a link shows, where the team wa
   };
   expect(await shown()).toEqual([false, undefined]);
   await creator.command('ZyvoTeamModifyTeam', { share_watermark_flag: true }, team.head);
-  expect(await shown()).toEqual([true, "O'Neil"]);
+  expect(await shown()).toEqual([true, `O'Neil\n${member.tickets.uin}`]);
 });
 
 it('logs what outsiders deliver by a link under the names that they gave, and never as a member', async () => {

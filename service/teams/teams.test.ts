@@ -49,7 +49,7 @@ it('lists only the folders on which the member has a level, and counts no others
   expect(await list(creator, open)).toHaveLength(2);
 });
 
-it("lays the member's name over a document where the team wants that", async () => {
+it("lays the member's name and number over a document where the team wants that", async () => {
   const folder = team.addFolder('papers', [[member, TeamLevel.read]]);
   const file_id = service.addFile(folder, 'plan.txt', Buffer.from('plan')).key;
   const preview = async () => {
@@ -61,5 +61,10 @@ it("lays the member's name over a document where the team wants that", async () 
   };
   expect(await preview()).toBe('');
   await manager.command('ZyvoTeamModifyTeam', { view_watermark_flag: true }, team.head);
-  expect(await preview()).toContain('member');
+  expect(await preview()).toMatch(new RegExp(`>member</text><text [^>]+>${member.tickets.uin}<`));
+  // Whoever calls themselves by a colleague's name and number has their own below.
+  const user_uin = member.tickets.uin;
+  const record_name = `manager\n${manager.tickets.uin}`;
+  await member.command('ZyvoTeamUserModify', { user_uin, record_name }, team.head);
+  expect(await preview()).toMatch(new RegExp(`manager \\d+</text><text [^>]+>${user_uin}<`));
 });

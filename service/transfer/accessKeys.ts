@@ -8,6 +8,7 @@ import type { DriveFile } from '../store/files';
 export const COOKIE_NAME = 'Vantor5K';
 
 const SECRET_LENGTH = 32;
+const KEY_LENGTH = 32;
 const DAY = 24 * 60 * 60 * 1000;
 
 /** What an address opens: the content that a file had when the address was made. */
@@ -56,8 +57,17 @@ export class AccessKeys {
     return `${text}.${this.sign('key', text)}`;
   }
 
-  /** Nothing for a key that we did not make, whose time has passed, or whose file is out of reach. */
-  read(key: string): Access | undefined {
+  /** The key of the file that such an upload makes: the same one however often it is announced. */
+  ofUpload(parts: readonly unknown[]): string {
+    const upload = createHmac('sha256', this.secret).update(`upload ${JSON.stringify(parts)}`);
+    return upload.digest('hex').slice(0, KEY_LENGTH);
+  }
+
+  /**
+   * Nothing for a key that we did not make, whose time has passed, or whose file is out of reach. Some
+   * links only show their files: whoever holds a key of theirs gets a small picture, and no content.
+   */
+  read(key: string, gives: 'content' | 'small picture'): Access | undefined {
     const [text, signature] = key.split('.');
     if (!text || !isSame(signature, this.sign('key', text))) return undefined;
     const access = JSON.parse(Buffer.from(text, 'base64url').toString('utf8')) as SignedAccess;
@@ -67,7 +77,9 @@ export class AccessKeys {
     // The recycle bin shows its pictures to those who may restore them.
     const isDeleted = file.recycled !== null;
     if (isDeleted && !access.isPicture) return undefined;
-    const isOpen = this.rights.allows(access.caller, isDeleted ? 'change' : 'read', file);
+    const proof = { ...access.caller.proof, takesContent: gives === 'content' };
+    const caller = { ...access.caller, proof };
+    const isOpen = this.rights.allows(caller, isDeleted ? 'change' : 'read', file);
     return isOpen ? { ...access, file } : undefined;
   }
 

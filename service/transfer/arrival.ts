@@ -39,15 +39,20 @@ export function putFile(
   return made;
 }
 
-/** What the sender of a file is told of it, who may know it only by the `name` that it was sent with. */
-export function arrivalOf(actor: Actor, file: DriveFile, name: string): DiskFileUploadMsgRsp {
+/** What the sender of a file is told of it, who may know it only by the name and folder that it was sent to. */
+export function arrivalOf(
+  actor: Actor,
+  file: DriveFile,
+  sent: { name: string; folder: Folder },
+): DiskFileUploadMsgRsp {
+  const isSeen = file.recycled === null && may(actor, 'read', file);
   return {
     file_id: file.key,
     file_ctime: file.created,
     file_mtime: file.modified,
     file_version: file.version,
-    filename: may(actor, 'read', file) ? file.name : name,
-    pdir_key: actor.store.folders.byId(file.folder!)!.key,
+    filename: isSeen ? file.name : sent.name,
+    pdir_key: (isSeen ? actor.store.folders.byId(file.folder!)! : sent.folder).key,
   };
 }
 
@@ -83,11 +88,8 @@ export function endUpload(
         details: JSON.parse(upload.details) as MediaDetails,
       };
       // Sent twice at once, it comes once.
-      const mayBeTwin = !arrival && !file.replace;
-      const twin = mayBeTwin ? store.uploads.arrived(folder, name, upload.sha) : undefined;
-      const isTwin = twin?.uploader === upload.uin;
-      const made = isTwin ? twin : putFile(actor, folder, file, arrival);
-      store.uploads.markFinished(upload, arrivalOf(actor, made, upload.name));
+      const made = store.files.byKey(upload.sender) ?? putFile(actor, folder, file, arrival);
+      store.uploads.markFinished(upload, arrivalOf(actor, made, { name: upload.name, folder }));
       return made;
     });
   } catch (error) {

@@ -26,7 +26,7 @@ it('flushes each folder with new names once for a commit, and commits nothing wi
   commits.beforeEach(() => blobs.flushNames());
   const add = (sha: string) =>
     commits.run(() => {
-      blobs.add(Buffer.from(sha), sha);
+      blobs.addEmpty(sha);
       database.prepare('INSERT INTO contents VALUES (?)').run(sha);
     });
 

@@ -1,7 +1,11 @@
-import { existsSync, mkdirSync, renameSync, rmSync, statSync, writeFileSync } from 'node:fs';
+import { hash } from 'node:crypto';
+import { existsSync, mkdirSync, rmSync, statSync, writeFileSync } from 'node:fs';
 import { open, readdir, rename } from 'node:fs/promises';
 import { dirname, join } from 'node:path';
+import { FileDigests } from '@base/digest';
 import { flushFolderNow } from '@base/diskFlush';
+import { resultCodes } from '@protocol';
+import { Refusal } from '../refusal';
 import { writeContent, type Content } from './contentFiles';
 import { ContentThread } from './contentThread';
 import { checkDiskRoom } from './diskRoom';
@@ -21,6 +25,9 @@ export class BlobStore {
   /** How many commands are bringing each content. */
   private readonly arriving = new Map<string, number>();
   private readonly thread = new ContentThread();
+  private readonly digests = new FileDigests(1);
+  /** Works on the place of each content; the next one waits for the last. */
+  private readonly placing = new Map<string, Promise<unknown>>();
 
   constructor(
     private readonly folder: string,
@@ -46,17 +53,7 @@ export class BlobStore {
       await file.close();
     }
     const path = this.placeFor(sha);
-    await rename(temporary, path);
-    this.withNewNames.add(dirname(path));
-  }
-
-  /** A small content, in one go. It lies on the disk before it gets its name. */
-  add(content: Buffer, sha: string): void {
-    const path = this.placeFor(sha);
-    this.checkDiskRoom(content.length);
-    const temporary = join(this.folder, 'arriving');
-    writeFileSync(temporary, content, { mode: 0o600, flush: true });
-    renameSync(temporary, path);
+    await this.place(new Map([[sha, temporary]]), () => rename(temporary, path));
     this.withNewNames.add(dirname(path));
   }
 
@@ -82,7 +79,10 @@ export class BlobStore {
     const letGo = this.expect(sha, isKnown);
     try {
       this.checkDiskRoom(content.length);
-      await writeContent(this.placeFor(sha), content, join(this.folder, 'arriving'));
+      const path = this.placeFor(sha);
+      await this.place(new Map([[sha, content]]), () =>
+        writeContent(path, content, join(this.folder, 'arriving')),
+      );
       return letGo;
     } catch (error) {
       letGo();
@@ -104,7 +104,7 @@ export class BlobStore {
     try {
       const paths = contents.map(({ sha }) => this.placeFor(sha));
       const places = { paths, temporary: join(this.folder, 'arriving') };
-      await this.thread.run({ body, sizes, places });
+      await this.place(partsOf(body, contents), () => this.thread.run({ body, sizes, places }));
       return brought;
     } catch (error) {
       for (const { letGo } of brought) letGo();
@@ -114,8 +114,10 @@ export class BlobStore {
 
   /** The content of empty files, which never comes over a data road. */
   addEmpty(sha: string): void {
-    const isThere = statSync(this.path(sha), { throwIfNoEntry: false })?.isFile();
-    if (!isThere) this.add(Buffer.alloc(0), sha);
+    const path = this.placeFor(sha);
+    if (statSync(path, { throwIfNoEntry: false })?.isFile()) return;
+    writeFileSync(path, '', { mode: 0o600 });
+    this.withNewNames.add(dirname(path));
   }
 
   /** Before a commit that may tell of new contents: until then a power cut can undo their names. */
@@ -131,7 +133,7 @@ export class BlobStore {
   }
 
   async close(): Promise<void> {
-    await this.thread.close();
+    await Promise.all([this.thread.close(), this.digests.close()]);
   }
 
   /** The SHA-1 digests of all that lies here. */
@@ -141,6 +143,41 @@ export class BlobStore {
       if (!/^[0-9a-f]{2}$/.test(part)) continue;
       yield* (await readdir(join(this.folder, part))).filter((name) => shaPattern.test(name));
     }
+  }
+
+  /**
+   * Everybody can have two contents with one SHA-1. The first one that is whole keeps its place, and
+   * another is refused; what a crash or the disk has damaged is replaced.
+   */
+  private async place(
+    contents: Map<string, Uint8Array | string>,
+    write: () => Promise<unknown>,
+  ): Promise<void> {
+    const earlier = [...contents.keys()].flatMap((sha) => this.placing.get(sha) ?? []);
+    const placed = Promise.allSettled(earlier).then(async () => {
+      for (const [sha, content] of contents) await this.checkPlace(sha, content);
+      await write();
+    });
+    for (const sha of contents.keys()) this.placing.set(sha, placed);
+    await placed.finally(() => {
+      for (const sha of contents.keys()) {
+        if (this.placing.get(sha) === placed) this.placing.delete(sha);
+      }
+    });
+  }
+
+  /** `content`: the bytes, or the path of a file that holds them. */
+  private async checkPlace(sha: string, content: Uint8Array | string): Promise<void> {
+    const path = this.path(sha);
+    if (!existsSync(path)) return;
+    const coming =
+      typeof content === 'string'
+        ? await this.digests.digestWhole(content, 'sha256')
+        : hash('sha256', content);
+    const digest = (algorithm: 'sha1' | 'sha256') =>
+      this.digests.digestWhole(path, algorithm).catch(() => 'unreadable');
+    if ((await digest('sha256')) === coming) return;
+    if ((await digest('sha1')) === sha) throw new Refusal(resultCodes.contentTaken);
   }
 
   private placeFor(sha: string): string {
@@ -161,4 +198,16 @@ export class BlobStore {
     }
     this.hasFolders = true;
   }
+}
+
+/** The bytes of each content, which come one after the other. */
+function partsOf(body: Buffer, contents: Content[]): Map<string, Buffer> {
+  const parts = new Map<string, Buffer>();
+  let end = 0;
+  for (const { sha, size } of contents) {
+    const part = body.subarray(end, (end += size));
+    if (parts.get(sha)?.equals(part) === false) throw new Refusal(resultCodes.contentTaken);
+    parts.set(sha, part);
+  }
+  return parts;
 }

@@ -14,7 +14,6 @@ import { checkRoom } from '../commands/room';
 import { Refusal } from '../refusal';
 import { remembered } from '../rights';
 import type { DriveFile, MediaDetails } from '../store/files';
-import { newKey } from '../store/keys';
 import { checkName } from '../store/names';
 import type { Upload } from '../store/uploads';
 import { COOKIE_NAME, type AccessKeys } from './accessKeys';
@@ -22,6 +21,7 @@ import { arrivalOf, putFile } from './arrival';
 import type { BlobStore } from './blobStore';
 import { LIFETIME_OF_KEYS } from './downloadRoad';
 import type { EnclosedContents } from './enclosedContents';
+import { identify } from './identify';
 import type { PackageRoad } from './packageRoad';
 import { destinationOf, fileToReplace } from './replacing';
 import { blockSize, LIFETIME_OF_UPLOADS, type UploadRoad } from './uploadRoad';
@@ -47,7 +47,7 @@ export function transferCommands(
   return {
     DiskFileUpload(context, request) {
       if (!request.file_size) blobs.addEmpty(emptyContent.sha);
-      return announceUpload(context, request, blobs, enclosed);
+      return announceUpload(context, request, keys, blobs, enclosed);
     },
 
     *DiskFileBatchDownload(context, request) {
@@ -108,14 +108,14 @@ export function transferCommands(
 function announceUpload(
   asker: CommandContext,
   request: DiskFileUploadMsgReq,
+  keys: AccessKeys,
   blobs: BlobStore,
   enclosed: EnclosedContents,
 ): DiskFileUploadMsgRsp {
   const context = withoutToken(asker);
   const { store, account } = context;
-  const { file_exist_option: option, file_id: sender = '' } = request;
   const hasContent = !request.file_size || enclosed.has(request);
-  const replace = option === REPLACE_EXISTING;
+  const replace = request.file_exist_option === REPLACE_EXISTING;
   const replaced = replace ? request.replaced_file : undefined;
   const asked = request.filename ?? '';
   const { folder, name } = destinationOf(context, request.pdir_key, asked, replaced);
@@ -124,17 +124,14 @@ function announceUpload(
   checkName(name);
   if (size > LARGEST_FILE) throw new Refusal(resultCodes.fileTooLarge);
   if (!/^[0-9a-f]{40}$/.test(sha) || size < 0) throw new Refusal(resultCodes.badRequest);
-  // Who may only put things in learns nothing of the names that are there.
-  const seesFolder = may(context, 'read', folder);
-  const end = (made: DriveFile) => ({ ...arrivalOf(context, made, asked), file_exist: true });
+  const end = (made: DriveFile) => ({
+    ...arrivalOf(context, made, { name: asked, folder }),
+    file_exist: true,
+  });
+  const { sender, key, arrived } = identify(context, keys, request, { folder, name, sha });
+  if (arrived) return end(arrived);
   const target = fileToReplace(context, folder, { name, sha, replace, replaced });
-  // The sender was paused or ended before it heard that its file had arrived.
-  const mayBeRepeated = !option || (hasContent && !replace);
-  const arrived =
-    store.files.byKey(sender) ??
-    (replaced ? target : undefined) ??
-    (mayBeRepeated && seesFolder ? store.uploads.arrived(folder, name, sha) : undefined);
-  if (arrived?.folder === folder.id && arrived.sha === sha) return end(arrived);
+  if (replaced && target?.sha === sha) return end(target);
   checkRoom(store, folder, 1);
 
   const file = {
@@ -149,6 +146,7 @@ function announceUpload(
     details: detailsOf(request),
     modified: request.file_attr_mtime || context.now(),
     batch: request.ext_info?.batch_id ?? '',
+    key,
   };
   if (size === 0) store.uploads.addContent(sha, 0, emptyContent.md5);
   // A digest proves nothing: it spares the upload only of what the caller can read anyway.
@@ -157,13 +155,13 @@ function announceUpload(
     .some((own) => may(asker, 'read', own));
   if (isKnown || hasContent) {
     checkSpace(context, folder, size);
-    if (size > 0 && !isKnown) enclosed.keep(request);
+    if (size > 0 && hasContent) enclosed.keep(request);
     return end(putFile(context, folder, file));
   }
   // Who names the file to replace is told at the end which one it was.
-  const mark = (!replaced && target?.key) || newKey();
+  const mark = (!replaced && target?.key) || key;
   const wanted = { ...file, mark, sender, caller: JSON.stringify(remembered(context.caller)) };
-  const resumed = store.uploads.resume(wanted, LIFETIME_OF_UPLOADS);
+  const resumed = store.uploads.resume(wanted, request.file_id, LIFETIME_OF_UPLOADS);
   if (resumed) return announcement(context, resumed);
   checkSpace(context, folder, size);
   blobs.checkDiskRoom(size);

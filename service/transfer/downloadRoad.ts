@@ -15,7 +15,7 @@ export class DownloadRoad {
   ) {}
 
   async handle(request: IncomingMessage, response: ServerResponse, url: URL): Promise<void> {
-    const access = this.keys.read(url.searchParams.get('key') ?? '');
+    const access = this.keys.read(url.searchParams.get('key') ?? '', 'content');
     if (!access) throw new HttpError(403, 'This address no longer holds');
     if (!access.isPicture) checkCookie(this.keys, request, access.caller);
     await sendContent(request, response, {

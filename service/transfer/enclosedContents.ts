@@ -7,8 +7,8 @@ import type { ContentsAhead } from './contentsAhead';
 
 /** Small contents that come along with their announcement, or came ahead of it. */
 export class EnclosedContents {
-  /** Those that lie on the disk already, by the request that tells of them. */
-  private readonly brought = new WeakMap<DiskFileUploadMsgReq, Content>();
+  /** Those that lie on the disk, and why others don't, by the request that tells of them. */
+  private readonly brought = new WeakMap<DiskFileUploadMsgReq, Content | Error>();
 
   constructor(
     private readonly store: Store,
@@ -17,10 +17,10 @@ export class EnclosedContents {
   ) {}
 
   has(request: DiskFileUploadMsgReq): boolean {
-    return Boolean(request.file_data) || this.brought.has(request);
+    return this.brought.has(request);
   }
 
-  /** Where this fails, the commit tries it again and tells why. */
+  /** Where this fails, a commit that needs the content tells why. */
   async bring(request: DiskFileUploadMsgReq, uin: number): Promise<(() => void) | undefined> {
     if (!request.file_data) {
       const waiting = this.ahead.take(uin, request.file_sha, request.file_size);
@@ -29,20 +29,22 @@ export class EnclosedContents {
     }
     const bytes = Buffer.from(request.file_data, 'base64');
     const content = contentOf(bytes);
-    if (!isAsAnnounced(content, request)) return undefined;
     const isKnown = () => this.store.uploads.isKnownContent(content.sha);
-    const release = await this.blobs.bring(bytes, content.sha, isKnown).catch(() => undefined);
-    if (release) this.brought.set(request, content);
-    return release;
+    try {
+      if (!isAsAnnounced(content, request)) throw new Refusal(resultCodes.uploadMismatch);
+      const letGo = await this.blobs.bring(bytes, content.sha, isKnown);
+      this.brought.set(request, content);
+      return letGo;
+    } catch (error) {
+      this.brought.set(request, error as Error);
+      return undefined;
+    }
   }
 
   /** Within the commit that makes the file. */
   keep(request: DiskFileUploadMsgReq): void {
-    const brought = this.brought.get(request);
-    const bytes = Buffer.from(brought ? '' : request.file_data!, 'base64');
-    const content = brought ?? contentOf(bytes);
-    if (!isAsAnnounced(content, request)) throw new Refusal(resultCodes.uploadMismatch);
-    if (!brought) this.blobs.add(bytes, content.sha);
+    const content = this.brought.get(request)!;
+    if (content instanceof Error) throw content;
     this.store.uploads.addContent(content.sha, content.size, content.md5);
   }
 }

@@ -18,14 +18,7 @@ export function startTransfer(core: ServiceCore): ServicePart & { uploads: Uploa
   const enclosed = new EnclosedContents(store, blobs, ahead);
   const downloads = new DownloadRoad(keys, blobs);
   const packages = new PackageRoad(core, blobs);
-  const roads: Record<string, Pick<DownloadRoad, 'handle'>> = {
-    upload: uploads,
-    contents: ahead,
-    download: downloads,
-    play: downloads,
-    package: packages,
-    thumb: new ThumbnailRoad(core, blobs, thumbnails),
-  };
+  const thumbs = new ThumbnailRoad(core, blobs, thumbnails);
 
   const removeContent = (sha: string) => {
     blobs.remove(sha);
@@ -46,11 +39,13 @@ export function startTransfer(core: ServiceCore): ServicePart & { uploads: Uploa
     commands: transferCommands(keys, blobs, enclosed, uploads, packages),
     preparations: { DiskFileUpload: (request, uin) => enclosed.bring(request, uin) },
 
-    async handle(request, response, url) {
-      const road = url.pathname.split('/')[1];
-      if (!Object.hasOwn(roads, road)) return false;
-      await roads[road].handle(request, response, url);
-      return true;
+    roads: {
+      '/upload': uploads.handle.bind(uploads),
+      '/contents': ahead.handle.bind(ahead),
+      '/download': downloads.handle.bind(downloads),
+      '/play': downloads.handle.bind(downloads),
+      '/package': packages.handle.bind(packages),
+      '/thumb/**': thumbs.handle.bind(thumbs),
     },
 
     tidy() {

@@ -81,11 +81,9 @@ export class Intake {
     const { library } = libraryOf(name);
     const isMedia = library === Library.pictures || library === Library.videos;
     if (!isMedia) return {};
-    const taken = await this.readers
-      .read(caller.uin, 'timeTaken', path, library === Library.videos)
-      .catch((error: unknown) => {
-        if (!(error instanceof Unreadable)) throw error;
-      });
+    const taken = await this.readers.read(caller.uin, 'timeTaken', path).catch((error: unknown) => {
+      if (!(error instanceof Unreadable)) throw error;
+    });
     return { take_time: taken ?? modified };
   }
 

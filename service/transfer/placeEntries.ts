@@ -15,6 +15,8 @@ export interface Target {
   folderKey: string;
   /** Files of one batch are one entry of the activity. */
   batch: string;
+  /** Refuses to go on. It is asked again whenever something is placed. */
+  check?: () => void;
 }
 
 type Placing = RunningTask<unknown, Placed>;
@@ -26,7 +28,7 @@ type Placing = RunningTask<unknown, Placed>;
 export async function placeEntries(
   { intake }: ServiceCore,
   task: Placing,
-  { folderKey, batch }: Target,
+  { folderKey, batch, check }: Target,
   entries: PlacedEntry[],
   onProgress: (part: number) => void = () => {},
 ): Promise<void> {
@@ -38,14 +40,17 @@ export async function placeEntries(
       folderKey: folder.key,
       name: names.at(-1)!,
       batch,
-      alongside: ({ key: latest }) =>
-        task.note({ ...task.state!, latest, ahead: [...task.state!.ahead, index] }),
+      alongside({ key: latest }) {
+        check?.();
+        task.note({ ...task.state!, latest, ahead: [...task.state!.ahead, index] });
+      },
     });
   };
   for (let start = task.state?.count ?? 0; start < entries.length;) {
     task.signal.throwIfAborted();
     const round = roundAt(entries, start);
     const folders = await task.store.commits.run(() => {
+      check?.();
       const ahead = task.state?.ahead.filter((index) => index >= start) ?? [];
       task.note({ ...task.state, count: start, ahead });
       return round.map((entry) => folderFor(task, folderKey, entry));
@@ -85,5 +90,5 @@ function topFolder(task: Placing, target: Folder, name: string): Folder {
 function addFolder(task: Placing, parent: Folder, name: string): Folder {
   checkDepth(task, parent, 1);
   checkRoom(task.store, parent, 1);
-  return task.store.folders.add(parent, name);
+  return task.store.folders.add(parent, name, task.caller.uin);
 }

@@ -227,5 +227,5 @@ it('goes on with one of two equal uploads when the other is cancelled', async ()
     const answer = await sendBlock(mira, check_key, 0, content);
     expect(answer).toMatchObject({ retcode: 0, processed: 100 });
   }
-  expect(Object.keys(await contentsOf(mira, pdir_key))).toEqual(['a']);
+  expect(Object.keys(await contentsOf(mira, pdir_key))).toEqual(['a', 'a(1)']);
 });

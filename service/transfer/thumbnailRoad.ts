@@ -17,13 +17,14 @@ export class ThumbnailRoad {
   ) {}
 
   async handle(request: IncomingMessage, response: ServerResponse, url: URL): Promise<void> {
-    const [, , key, sizeInPath] = url.pathname.split('/');
-    const own = key ? this.ownPicture(key) : undefined;
-    const signed = own ? undefined : this.signedPicture(key ?? '');
+    const [, , key = '', sizeInPath] = url.pathname.split('/');
+    const own = this.ownPicture(key);
+    const signed = own ? undefined : this.signedPicture(key);
     const file = own ?? signed?.file;
     if (!file) throw new HttpError(404, 'There is no such picture');
     const asked = Number(sizeInPath || url.searchParams.get('size') || 0);
-    const wanted = signed && !this.mayTake(signed) ? asked || Infinity : asked;
+    const mayTake = own ?? this.core.keys.read(key, 'content');
+    const wanted = mayTake ? asked : asked || Infinity;
     const original = this.blobs.path(file.sha);
     const { name, sha } = file;
     const manner = { isShown: true, mayBeKept: own !== undefined };
@@ -54,14 +55,7 @@ export class ThumbnailRoad {
   }
 
   private signedPicture(key: string): Access | undefined {
-    const access = this.core.keys.read(key);
+    const access = this.core.keys.read(key, 'small picture');
     return access?.isPicture && access.file.sha === access.sha ? access : undefined;
-  }
-
-  /** Some links only show their pictures, and the original is more than a look. */
-  private mayTake({ caller, file }: Access): boolean {
-    if (!caller.proof.shareKey) return true;
-    const taker = { ...caller, proof: { ...caller.proof, takesContent: true } };
-    return this.core.rights.allows(taker, 'read', file);
   }
 }

@@ -152,13 +152,12 @@ it('takes a small content with its announcement, but not under the digest of ano
   await expect(announce(mira, 'enclosed', content, forged)).rejects.toMatchObject({
     ret: resultCodes.uploadMismatch,
   });
-  const answer = await announce(mira, 'enclosed', content, {
-    file_data: content.toString('base64'),
-  });
+  const own = { file_exist_option: 6, upload_id: 'own' };
+  const repeated = { ...own, file_data: content.toString('base64') };
+  const answer = await announce(mira, 'enclosed', content, repeated);
   expect(answer.file_exist).toBe(true);
-  const repeated = { file_data: content.toString('base64'), file_exist_option: 6 };
   expect(await announce(mira, 'enclosed', content, repeated)).toEqual(answer);
-  const bringEmpty = () => announce(mira, 'empty', Buffer.alloc(0), { file_exist_option: 6 });
+  const bringEmpty = () => announce(mira, 'empty', Buffer.alloc(0), own);
   expect(await bringEmpty()).toEqual(await bringEmpty());
   const sha = sha1(content);
   expect(readFileSync(join(service.dataFolder, 'blobs', sha.slice(0, 2), sha))).toEqual(content);
@@ -219,11 +218,35 @@ it('makes no second file for a sender who never heard that the first had arrived
   expect(again).toMatchObject({ file_exist: true, file_id, filename: 'once' });
 
   const other = randomBytes(10);
-  const keepBoth = { file_exist_option: 6, file_data: other.toString('base64') };
+  const file_data = other.toString('base64');
+  const keepBoth = { file_exist_option: 6, file_data, upload_id: 'beside' };
   const beside = await announce(mira, 'once', other, keepBoth);
   expect(beside.filename).toBe('once(1)');
   expect(await announce(mira, 'once', other)).toEqual(beside);
   expect(await announce(mira, 'once', other, keepBoth)).toEqual(beside);
+});
+
+it('knows a file again whose sender has not heard of it, wherever others have put it meanwhile', async () => {
+  const content = randomBytes(10);
+  const file_data = content.toString('base64');
+  const send = (upload_id: string) =>
+    announce(mira, 'moved', content, { file_exist_option: 6, file_data, upload_id });
+  const { file_id = '' } = await send('lost');
+  const { dir_key: other } = await mira.command('DiskDirCreate', {
+    pdir_key: mira.mainFolder,
+    dir_name: 'Moved there',
+  });
+  await mira.command('DiskDirFileBatchMove', {
+    src_pdir_key: mira.mainFolder,
+    dst_pdir_key: other,
+    file_list: [{ file_id, filename: 'moved' }],
+  });
+  expect(await send('lost')).toMatchObject({ file_exist: true, file_id, pdir_key: other });
+  await mira.command('DiskDirFileBatchDelete', { file_list: [{ file_id }] });
+  expect(await send('lost')).toMatchObject({ file_exist: true, pdir_key: mira.mainFolder });
+  expect(await find(mira, 'moved')).toBeUndefined();
+  expect((await send('another')).file_id).not.toBe(file_id);
+  expect(await find(mira, 'moved')).toBeDefined();
 });
 
 it('takes a file beside a numbered copy of it', async () => {

@@ -158,11 +158,12 @@ export class UploadRoad {
 
   private async finish(upload: Upload, path: string, sha: string, md5 = ''): Promise<Answer> {
     const { store } = this.core;
-    if (sha !== upload.sha) {
+    const giveUp = (code: number) => {
       store.uploads.remove(upload.check_key);
       IncomingFile.remove(path);
-      return refused(resultCodes.uploadMismatch);
-    }
+      return refused(code);
+    };
+    if (sha !== upload.sha) return giveUp(resultCodes.uploadMismatch);
     const letGo = this.blobs.expect(sha, () => store.uploads.isKnownContent(sha));
     try {
       await this.blobs.adopt(path, sha);
@@ -171,6 +172,9 @@ export class UploadRoad {
       const end = await store.commits.run(() => endOfKind(this.core, upload, md5));
       this.lateMd5.add(sha);
       if (end instanceof Refusal) return refused(end.code);
+    } catch (error) {
+      if (error instanceof Refusal) return giveUp(error.code);
+      throw error;
     } finally {
       letGo();
     }

@@ -2,10 +2,11 @@ import { createReadStream, type ReadStream } from 'node:fs';
 import type { Readable } from 'node:stream';
 import { ZipFile } from 'yazl';
 import type { Asker } from '../asker';
-import { may } from '../commands/access';
+import { may, mayStillRead } from '../commands/access';
 import type { Actor } from '../commands/command';
 import { PART_LENGTH, readInTurns } from '../commands/longAnswer';
 import { FairTurns } from '../fairTurns';
+import { HttpError } from '../http/bodies';
 import { HeldMemory } from '../http/heldMemory';
 import type { Store } from '../store';
 import type { Steps } from '../store/commits';
@@ -20,7 +21,10 @@ const turns = new FairTurns(3);
 const held = new HeldMemory(512 * 1024 ** 2);
 const ENTRY_SIZE = 1024;
 
-/** An archive of the items that the caller can still read, made while it is read. Destroying it closes all. */
+/**
+ * An archive of the items that the caller can still read, made while it is read. It breaks off where they
+ * are put out meanwhile. Destroying it closes all.
+ */
 export function zipOf(
   asker: Asker,
   actor: Actor,
@@ -41,11 +45,14 @@ export function zipOf(
   });
 
   // Stored, not squeezed: most large files are squeezed already, and the archive comes faster.
-  const addFile = ({ sha, size, modified }: DriveFile, path: string) => {
+  const addFile = (file: DriveFile, path: string) => {
+    const { sha, size, modified } = file;
     held.add(output, ENTRY_SIZE);
     const options = { size, ...dated(modified), mode: 0o100644, compress: false };
     archive.addReadStreamLazy(path, options, (take) => {
       if (output.destroyed) return;
+      if (!mayStillRead(actor, file))
+        return fail(new HttpError(403, 'This address no longer holds'));
       reading = createReadStream(blobs.path(sha)).on('error', fail);
       take(null, reading);
     });

@@ -4,30 +4,45 @@ import type { ServerResponse } from 'node:http';
 import { join } from 'node:path';
 import { answerPage, html, join as joinMarkup, type Markup } from '../pages/html';
 
-/** Names the newest archive of the client for each kind of system. */
-export async function showDownloads(response: ServerResponse, feed: string): Promise<void> {
+const style = `
+  pre { padding: 16px; border-radius: 8px; background: #f4f5f7; overflow-x: auto; user-select: all; }
+`;
+
+/** Hands out the newest client for each kind of system. */
+export async function showDownloads(
+  response: ServerResponse,
+  feed: string,
+  service: string,
+): Promise<void> {
   const files = (await readdir(feed).catch(() => [])).filter((file) => file.endsWith('.yml'));
-  const rows = await Promise.all(files.sort().map((file) => describe(join(feed, file))));
+  const clients = await Promise.all(
+    files.sort().map((file) => describe(join(feed, file), service)),
+  );
   const body =
-    rows.length > 0
+    clients.length > 0
       ? html`<h1>下载 Zyvo 客户端</h1>
-          <table>
-            ${joinMarkup(rows)}
-          </table>
           <p>
-            需要 Node.js 20 或更高版本。解压后在终端运行
-            <code>node out/installer.js</code> 即可安装或更新。
-          </p>`
+            需要 <a href="https://nodejs.org">Node.js</a> 20 或更高版本，Chromium 或 Google
+            Chrome，以及 unzip。在终端运行下面的命令即可安装或更新，还缺少什么，它会告诉您。
+          </p>
+          ${joinMarkup(clients)}`
       : html`<p class="notice">暂无可下载的客户端</p>`;
-  answerPage(response, 200, '下载 Zyvo 客户端', body);
+  answerPage(response, 200, '下载 Zyvo 客户端', body, undefined, { style });
 }
 
-async function describe(feedFile: string): Promise<Markup> {
-  const { path, version, size } = load(await readFile(feedFile, 'utf8')) as Record<string, unknown>;
+async function describe(feedFile: string, service: string): Promise<Markup> {
+  const record = load(await readFile(feedFile, 'utf8')) as Record<string, unknown>;
+  const { path, version, size, sha512 } = record;
   const megabytes = `${Math.ceil(Number(size) / 1e6)} MB`;
-  return html`<tr>
-    <td><a href="feed/${String(path)}">${String(path)}</a></td>
-    <td>${String(version)}</td>
-    <td>${megabytes}</td>
-  </tr>`;
+  const digest = Buffer.from(String(sha512), 'base64').toString('hex');
+  return html`<h2>${String(version)}（${megabytes}）</h2>
+    <pre>${installCommand(`${service}/update/feed/${String(path)}`, digest, service)}</pre>`;
+}
+
+/** Browsers hold archives back that come over plain HTTP, and only Node.js is sure to be there. */
+function installCommand(archive: string, digest: string, service: string): string {
+  return `cd "$(mktemp -d)" &&
+node -e "fetch('${archive}').then(r => r.arrayBuffer()).then(b => fs.writeFileSync('zyvo.zip', Buffer.from(b)))" &&
+echo '${digest}  zyvo.zip' | sha512sum --check --quiet &&
+unzip -q zyvo.zip && ZYVO_SERVICE=${service} node out/installer.js`;
 }

@@ -13,19 +13,23 @@ import { showDownloads } from './downloadPage';
  * - `/update/feed/<file>`: the archives and the feed files that describe them;
  * - `/update/`: the page from which people fetch the client themselves.
  */
-export function startUpdates({ dataFolder }: Pick<ServiceCore, 'dataFolder'>): ServicePart {
+export function startUpdates({ dataFolder, address }: ServiceCore): ServicePart {
   const folder = join(dataFolder, 'updates');
   return {
-    async handle({ method }, response, { pathname }) {
-      if (method !== 'GET' || !pathname.startsWith('/update/')) return false;
-      const [, environment] =
-        /^\/update\/(production|development|debug)\.json$/.exec(pathname) ?? [];
-      const [, file] = /^\/update\/feed\/(\w[\w.-]*)$/.exec(pathname) ?? [];
-      if (environment) answerJson(response, 200, await readRules(folder, environment));
-      else if (file) await sendFile(response, join(folder, 'feed', file));
-      else if (pathname === '/update/') await showDownloads(response, join(folder, 'feed'));
-      else return false;
-      return true;
+    roads: {
+      'GET /update/': (_request, response) =>
+        showDownloads(response, join(folder, 'feed'), address()),
+
+      async 'GET /update/*'(_request, response, _url, name) {
+        const [, environment] = /^(production|development|debug)\.json$/.exec(name) ?? [];
+        if (!environment) throw new HttpError(404, 'There is nothing here');
+        answerJson(response, 200, await readRules(folder, environment));
+      },
+
+      'GET /update/feed/*'(_request, response, _url, name) {
+        if (!/^\w[\w.-]*$/.test(name)) throw new HttpError(404, 'There is nothing here');
+        return sendFile(response, join(folder, 'feed', name));
+      },
     },
   };
 }

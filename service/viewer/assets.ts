@@ -24,8 +24,7 @@ const types: Record<string, string> = {
 };
 
 /** The styles and scripts of the document pages, and the library that draws PDFs. */
-export async function sendAsset(response: ServerResponse, { pathname }: URL): Promise<void> {
-  const name = pathname.slice(ASSETS.length);
+export async function sendAsset(response: ServerResponse, name: string): Promise<void> {
   const text = own.get(name);
   const body = text === undefined ? await libraryFile(name) : Buffer.from(text);
   if (!body) throw new HttpError(404, 'There is no such file');

@@ -49,7 +49,7 @@ it('shows a document to nobody who may not read it', async () => {
     for (const path of [page, `${page}&content`]) {
       for (const user of [undefined, stranger]) {
         const response = await visit(path, user);
-        expect(response.ok).toBe(false);
+        expect(response.ok).toBe(response.url.includes('/login?'));
         expect(await response.text()).not.toContain('secret');
       }
     }

@@ -4,17 +4,26 @@ import { once } from 'node:events';
 import { readFileSync, rmSync } from 'node:fs';
 import { setTimeout as delay } from 'node:timers/promises';
 import { fileURLToPath } from 'node:url';
+import { addTeam, type TestTeam } from '../../service/teams/testing';
+import { heldMegabytes } from '../../service/readers/heldMegabytes';
 import { openSession, post, startTestService, type TestUser } from '../../service/testing';
 import { startWebHost } from '../samples/webHost';
 import type { Figure } from './index';
+import { addGreedyDocuments, askForReadings } from './siege/greedyDocuments';
+import { ownReadings } from './siege/ownReadings';
 import { startOwnService } from './transfer/ownService';
 
 const LONGEST_WAIT = 200;
 /** An upload only has to go on. */
 const LONGEST_BLOCK = 1000;
+/** For what a reader makes of a small document. */
+const LONGEST_READING = 5000;
+const LONGEST_PATIENCE = 60_000;
 const LARGEST_SERVICE = 1500;
 /** Each siege lasts so long at most, whatever is still under way then. */
 const DURATION = 8000;
+/** Greedy documents are a nuisance for longer. */
+const DURATION_OF_READINGS = 40_000;
 const NOTES = 30;
 const NOTE_LENGTH = 4 << 20;
 const PICTURES = 5000;
@@ -51,6 +60,10 @@ const sieges: Record<string, Siege> = {
     times(40, () => command('OdAddUrlTask', { url: `${slowHost}/x` })),
   magnets: ({ slowHost }, { command }) =>
     times(40, (number) => command('OdAddUrlTask', { url: magnet(slowHost, number) })),
+  readings: ({ address }, user) => [
+    askForReadings(user),
+    openSession(address, 'sign-in', 'accomplice').then(askForReadings),
+  ],
   everything: (...attacker) =>
     Object.entries(sieges).flatMap(([name, begin]) =>
       name === 'everything' ? [] : begin(...attacker),
@@ -64,13 +77,13 @@ export const cases = Object.fromEntries(
 
 async function measureSiege(name: string): Promise<Figure[]> {
   const web = await startWebHost({}, (_, response) => void response.write('slow'));
-  const { dataFolder, ...targets } = await prepare(web.address);
+  const { dataFolder, team, ...targets } = await prepare(web.address);
   const service = await startOwnService(targets.address, dataFolder, web.name);
   try {
-    const user = await openSession(targets.address, 'register', 'other');
+    const user = await openSession(targets.address, 'sign-in', 'other');
     // The first file of all takes longer.
     await upload(user, () => {});
-    return await besieged(name, targets, user, service.pid);
+    return await besieged(name, targets, user, team, service.pid);
   } finally {
     await service.stop();
     web.close();
@@ -112,9 +125,13 @@ async function prepare(slowHost: string) {
       return service.addFile(store.folders.byId(top_folder)!.key, `${part}.txt`, content).key;
     });
   }).flat();
+  const [other, accomplice] = [await service.addUser('other'), await service.addUser('accomplice')];
+  const team = addTeam(service, 'team', other, [user, accomplice]);
+  await addGreedyDocuments(service, [user, accomplice], team.top);
   await service.close();
   return {
     dataFolder,
+    team,
     address,
     link: raw_url!,
     album: album!,
@@ -156,29 +173,43 @@ async function besieged(
   name: string,
   targets: Targets,
   user: TestUser,
+  team: TestTeam,
   pid: number,
 ): Promise<Figure[]> {
+  const own = Object.entries(await ownReadings());
   const attacker = fork(fileURLToPath(import.meta.url), [BESIEGE, name, JSON.stringify(targets)]);
   await once(attacker, 'message');
-  const end = performance.now() + DURATION;
+  const duration = name === 'readings' ? DURATION_OF_READINGS : DURATION;
+  const end = performance.now() + duration;
   // The calm afterwards would hide what happened before.
   const lasts = () => attacker.exitCode === null && performance.now() < end;
   const lists: number[] = [];
   const blocks: number[] = [];
   const sizes: number[] = [];
+  const readings: Record<string, number[]> = {};
   const keepListing = async () => {
     while (lasts()) {
       const start = performance.now();
       await user.command('DiskDirBatchList', { dir_list: [{ dir_key: user.mainFolder }] });
       lists.push(performance.now() - start);
-      sizes.push(residentMegabytes(pid));
+      sizes.push(heldMegabytes(pid) + sharedMegabytes(pid));
       await delay(20);
     }
   };
   const keepUploading = async () => {
     while (lasts()) await upload(user, (wait) => blocks.push(wait));
   };
-  await Promise.all([keepListing(), keepUploading()]).finally(() => attacker.kill('SIGKILL'));
+  const keepReading = async () => {
+    for (let number = 0; lasts(); number += 1) {
+      for (const [what, read] of own) {
+        const start = performance.now();
+        await Promise.race([read(user, `word${number}`, team), delay(LONGEST_PATIENCE)]);
+        (readings[what] ??= []).push(performance.now() - start);
+      }
+    }
+  };
+  const works = [keepListing(), keepUploading(), keepReading()];
+  await Promise.all(works).finally(() => attacker.kill('SIGKILL'));
   const figure = (what: string, values: number[], part: number, aim: number): Figure => ({
     name: `${name}: ${what}`,
     figure: values.sort((a, b) => a - b)[Math.ceil(values.length * part) - 1],
@@ -189,7 +220,10 @@ async function besieged(
   return [
     figure('19 of 20 lists of another come within, ms', lists, 0.95, LONGEST_WAIT),
     figure('and blocks of an upload within, ms', blocks, 0.95, LONGEST_BLOCK),
-    figure('memory of the service without its readers, MB', sizes, 1, LARGEST_SERVICE),
+    ...Object.entries(readings).map(([what, waits]) =>
+      figure(`and a ${what} within, ms`, waits, 1, LONGEST_READING),
+    ),
+    figure('memory of the service with its readers, MB', sizes, 1, LARGEST_SERVICE),
   ];
 }
 
@@ -214,8 +248,9 @@ async function upload(user: TestUser, onBlock: (wait: number) => void): Promise<
   }
 }
 
-function residentMegabytes(pid: number): number {
-  const [, kilobytes] = /VmRSS:\s*(\d+)/.exec(readFileSync(`/proc/${pid}/status`, 'utf8')) ?? [];
+/** Of the program's files, which its readers share. */
+function sharedMegabytes(pid: number): number {
+  const [, kilobytes] = /RssFile:\s*(\d+)/.exec(readFileSync(`/proc/${pid}/status`, 'utf8')) ?? [];
   return Number(kilobytes) / 1024;
 }
 

@@ -69,10 +69,11 @@ it('two people work in a group, until one leaves and the other disbands it', asy
   await press(mira, '关闭弹窗');
 
   const web = await browser.open(invitation);
-  await web.getByRole('link', { name: '登录并加入' }).click();
+  await web.getByRole('link', { name: '登录后加入' }).click();
   await web.getByLabel('Kesh账号').fill('tom');
   await web.getByLabel('密码').fill(TEST_PASSWORD);
   await button(web, '登录').click();
+  await button(web, '加入').click();
   await web.getByText('你已加入共享组').waitFor();
 
   await button(mira, 'trip').click();

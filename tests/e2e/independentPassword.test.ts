@@ -1,6 +1,7 @@
 import { createHash } from 'node:crypto';
 import type { Page } from 'playwright-core';
 import { beforeEach, expect, it } from 'vitest';
+import { manage } from '@service/manage';
 import { accessibilityFaults, openDrive, type OpenDrive } from './harness';
 
 let drive: OpenDrive;
@@ -34,6 +35,15 @@ it('keeps the drive closed until the independent password is given', async () =>
   await answer('opensesame');
   await diary().waitFor();
   await question().waitFor({ state: 'detached' });
+});
+
+it('lets in whoever had the forgotten password taken away', async () => {
+  await page.getByRole('button', { name: '忘记密码' }).click();
+  await page.getByText('npm run manage password').waitFor();
+  await page.getByRole('button', { name: '我知道了' }).click();
+  await manage(drive.service.store, ['password', 'mira', 'off']);
+  await answer('forgotten');
+  await diary().waitFor();
 });
 
 it('asks once in a session: not after a reload, but after a restart', async () => {

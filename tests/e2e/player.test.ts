@@ -3,7 +3,7 @@ import type { IncomingMessage, ServerResponse } from 'node:http';
 import type { Page } from 'playwright-core';
 import { beforeEach, expect, it } from 'vitest';
 import type { DriveFile } from '@service/store/files';
-import { openDrive, type TestClient } from './harness';
+import { itemNamed, openDrive, type TestClient } from './harness';
 
 const hour = 60 * 60 * 1000;
 const film = new URL('fixtures/film.webm', import.meta.url);
@@ -24,6 +24,8 @@ beforeEach(async () => {
       file = service.addFile(user.mainFolder, '海边.webm', await readFile(film));
     },
   }));
+  // Nothing plays before the user is in.
+  await itemNamed(main, '海边.webm').waitFor();
 });
 
 /** Lets go of the film halfway the first time, and two hours pass before anyone asks for the rest. */

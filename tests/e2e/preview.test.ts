@@ -188,6 +188,7 @@ it('opens the preview window on the picture asked for, and on the next request i
   const ask = (request: Parameters<Window['ZyvoJSBridge']['ui']['preview']>[0]) =>
     main.evaluate((asked) => void window.ZyvoJSBridge.ui.preview(asked), request);
 
+  await itemNamed(main, text.name).waitFor();
   await ask({ fileItem: { dir_key: user.mainFolder }, currentIndex: 0, currentId: second!.key });
   const page = await client.window('preview');
   await expectUpright(page, '6.jpg', 750);

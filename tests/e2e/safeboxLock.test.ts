@@ -1,11 +1,14 @@
-import { createHash } from 'node:crypto';
+import { createHash, randomBytes } from 'node:crypto';
 import { join } from 'node:path';
 import { expect, it } from 'vitest';
+import { Faults } from '@service/faults';
 import { createSafebox, takeCode } from '@service/safebox/testing';
 import { video } from '@service/seed/contents';
 import { packed } from '../samples/archives';
 import {
+  cloudTree,
   downloadItem,
+  dropPaths,
   goTo,
   itemNamed,
   localTree,
@@ -13,6 +16,7 @@ import {
   openDrive,
   openTransferList,
   taskRow,
+  writeTree,
 } from './harness';
 import {
   chooseSecuritySetting,
@@ -79,6 +83,59 @@ it('ends the film and the preview when it locks, and covers the names of its dow
   await client.stop();
   for (const name of ['hushed', 'fetched']) expect(filesThatHold(name, dataFolder)).toEqual([]);
   expect(await client.log()).not.toMatch(/hushed|fetched/);
+});
+
+it('locks while its window is put away, and asks whoever comes back who they are', async () => {
+  const drive = await openDrive({
+    display: true,
+    async fill({ service, user }) {
+      const { top } = await createSafebox(user, 'open1');
+      service.addFile(top, 'hushed.txt', 10);
+    },
+  });
+  const { page } = drive;
+  await goTo(page, '保险箱');
+  await enterPassword(page, 'open1');
+  await itemNamed(page, 'hushed.txt').waitFor();
+  await chooseSecuritySetting(page, '修改保险箱密码');
+  await page.getByRole('button', { name: '修改保险箱密码' }).last().click();
+  await page.getByLabel('新密码').fill('stolen');
+  await page.getByLabel('再次输入').fill('stolen');
+
+  await page.clock.install();
+  await page.evaluate(() => window.ZyvoJSBridge.close());
+  await page.clock.fastForward('05:01');
+  await (
+    await drive.start()
+  ).ended;
+  await page.getByRole('dialog', { name: '身份验证' }).waitFor();
+  expect(await page.getByRole('dialog').count()).toBe(1);
+  expect(await page.content()).not.toContain('hushed');
+});
+
+it('goes on with its uploads after a restart as soon as the password is given', async () => {
+  const faults = new Faults();
+  let top = '';
+  const drive = await openDrive({
+    intercept: faults.intercept,
+    fill: async ({ user }) => ({ top } = await createSafebox(user, 'open1')),
+  });
+  const local = join(drive.home, 'local');
+  writeTree(local, { 'scan.bin': randomBytes(1_500_000) });
+  await goTo(drive.page, '保险箱');
+  await enterPassword(drive.page, 'open1');
+  await drive.page.getByRole('heading', { name: '暂无文件' }).waitFor();
+  const goOn = faults.hold('/upload');
+  await dropPaths(drive.page, [join(local, 'scan.bin')]);
+  await openTransferList(drive.page);
+  await drive.page.getByRole('button', { name: '暂停', exact: true }).waitFor();
+
+  const { page, service } = await drive.restart();
+  goOn();
+  await openTransferList(page);
+  await page.getByRole('button', { name: '继续' }).click();
+  await enterPassword(page, 'open1');
+  await expect.poll(() => cloudTree(service, top)).toEqual(localTree(local));
 });
 
 it('sets recovery methods by the independent password where there is no safebox', async () => {

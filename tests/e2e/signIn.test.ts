@@ -1,7 +1,7 @@
 import type { Page } from 'playwright-core';
-import { expect, it } from 'vitest';
+import { expect, it, onTestFinished } from 'vitest';
 import { TEST_PASSWORD } from '@service/testing';
-import { desktopForTest, type TestClient } from './harness';
+import { desktopForTest, itemNamed, signIn, startDisplay, type TestClient } from './harness';
 
 async function openSignIn(
   display = false,
@@ -47,4 +47,16 @@ it('fits a screen that a large scale leaves little room', async () => {
   }));
   expect(free).toBe(600);
   expect(height).toBeLessThan(free);
+});
+
+it('signs in and lists the drive where only the browser reaches the display', async () => {
+  const display = await startDisplay();
+  onTestFinished(() => display.close());
+  const desktop = await desktopForTest();
+  desktop.service.addFile(desktop.user.mainFolder, '照片.zip', 10);
+  // The shell doesn't understand this way to write it.
+  const environment = { DISPLAY: `unix/${display.name}` };
+  const client = await desktop.start({ account: '', password: '', environment });
+  const page = await signIn(client, 'mira');
+  await itemNamed(page, '照片.zip').waitFor();
 });

@@ -65,6 +65,7 @@ it('people come into a team, are grouped and promoted, and reach nothing once th
   await web.getByLabel('Kesh账号').fill('tom');
   await web.getByLabel('密码').fill(TEST_PASSWORD);
   await button(web, '登录').click();
+  await web.getByRole('button', { name: '申请加入' }).click();
   await web.getByText('你的申请已提交').waitFor();
   const teamData = () => tom.command('ZyvoTeamTeamDataGet', {}, team.head);
   await expect(teamData()).rejects.toMatchObject({ ret: resultCodes.notInTeam });

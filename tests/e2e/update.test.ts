@@ -1,7 +1,7 @@
 import { execFile, spawn } from 'node:child_process';
 import { generateKeyPairSync } from 'node:crypto';
 import { once } from 'node:events';
-import { cp, mkdtemp, open, readdir, readFile, rm, writeFile } from 'node:fs/promises';
+import { cp, mkdtemp, open, readdir, readFile, rm, stat, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join, resolve } from 'node:path';
 import { fileURLToPath } from 'node:url';
@@ -139,6 +139,18 @@ const versionOf = (page: Page): Promise<string> =>
 
 const installation = async (): Promise<object> =>
   JSON.parse(await readFile(join(installed, 'installation.json'), 'utf8')) as object;
+
+it('packs a new version beside the client that runs', async () => {
+  const launcher = join(root, 'out/launcher.js');
+  const former = await stat(launcher);
+  await cp(join(packed, '5.2.1611'), join(updates, 'feed'), { recursive: true });
+  const { environment } = await desktop.prepare();
+  const order = ['run', 'package', '--', '--updates', updates, '--offer', '更快了'];
+  await promisify(execFile)('npm', order, { cwd: root, env: environment });
+  expect(await stat(launcher)).toMatchObject({ ino: former.ino, mtimeMs: former.mtimeMs });
+  const windows = await startInstalled();
+  await (await windows.window('.shell')).getByText('更快了').waitFor();
+});
 
 it('becomes the version that the user accepts, and so does its own service', async () => {
   const serviceData = join(desktop.dataFolder, 'ZyvoService');

@@ -22,8 +22,11 @@ export async function takeTeamPages(take: Camera): Promise<void> {
     const page = await browser.open(jump);
     await take(page, 'web-drive-empty');
     await page.goto(await invite(true));
+    await take(page, 'team-invited');
+    await page.getByRole('button', { name: '申请加入' }).click();
     await take(page, 'team-asked');
     await page.goto(await invite(false));
+    await page.getByRole('button', { name: '加入' }).click();
     await take(page, 'team-joined');
 
     await page.goto(`${service.address}/disk`);

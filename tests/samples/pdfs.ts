@@ -1,3 +1,4 @@
+import { deflateSync } from 'node:zlib';
 import { chromium } from 'playwright-core';
 import { findBrowser } from '@shell/chromium/findBrowser';
 
@@ -22,6 +23,22 @@ export async function printedPdf(markup: string): Promise<Buffer> {
   } finally {
     await browser.close();
   }
+}
+
+/** A small file, each of whose pages keeps a reader busy for a while. */
+export function pdfWithSlowPages(pages: number): Buffer {
+  const drawing = deflateSync('BT /F1 12 Tf ET '.repeat(50_000));
+  const page =
+    '<< /Type /Page /Parent 2 0 R /MediaBox [0 0 595 842] /Contents 3 0 R /Resources << >> >>';
+  const kids = Array.from({ length: pages }, (_, index) => `${index + 4} 0 R`);
+  const objects = [
+    '<< /Type /Catalog /Pages 2 0 R >>',
+    `<< /Type /Pages /Kids [${kids.join(' ')}] /Count ${pages} >>`,
+    `<< /Length ${drawing.length} /Filter /FlateDecode >> stream\n${drawing.toString('latin1')}\nendstream`,
+    ...kids.map(() => page),
+  ];
+  const body = objects.map((object, index) => `${index + 1} 0 obj ${object} endobj\n`).join('');
+  return Buffer.from(`%PDF-1.4\n${body}trailer << /Root 1 0 R >>\n%%EOF\n`, 'latin1');
 }
 
 /** Chinese in a font that every viewer is expected to have, as older programs write it. */

@@ -306,6 +306,7 @@ describe('modal web window', () => {
   beforeEach(() => {
     calls.length = 0;
     events.length = 0;
+    app.updateStore({ userInfo: { loaded: true } });
   });
 
   it('has no bridge, lies over the middle, and is the only one', async () => {
@@ -332,6 +333,13 @@ describe('modal web window', () => {
       { scheme: 'zyvo', namespace: 'freeze', method: 'refresh', params: {} },
       { scheme: 'zyvo', namespace: 'web', method: 'open', params: { url: 'a b' } },
     ]);
+  });
+
+  it('goes when the user is out again, and opens for nobody else', () => {
+    open();
+    app.updateStore({ userInfo: { loaded: false } });
+    open();
+    expect(desktop.opened.map((window) => window.isDestroyed)).toEqual([false, true]);
   });
 
   it('quits the client when it closes, unless it is closable or the client closes it', async () => {

@@ -25,7 +25,7 @@ export interface AccountRoad {
   logout(): Promise<unknown>;
   refresh(): Promise<unknown>;
   restartForClearCache(): Promise<void>;
-  onLogOutCallback(callback: (relaunch: boolean, update: boolean) => void): void;
+  onLogOutCallback(callback: (relaunch: boolean, update: boolean) => Promise<boolean>): void;
 }
 
 export interface ZyvoAppParts extends Omit<QuitParts, 'mainWindow' | 'removeTray'> {
@@ -82,7 +82,9 @@ export class ZyvoApp extends Disposable {
     this.tray_ = this.buildTray_();
     this.bindEvent_();
     parts_.shellUpload.on('upload', () => this.focusOrReOpen());
-    parts_.account.onLogOutCallback((relaunch, update) => void this.quit(relaunch, update));
+    parts_.account.onLogOutCallback(
+      async (relaunch, update) => (await this.quit(relaunch, update)) || this.isQuitting,
+    );
     this.open();
   }
 
@@ -145,9 +147,9 @@ export class ZyvoApp extends Disposable {
     if (typeof onJsApi !== 'function' || typeof onEvent !== 'function') {
       throw new TypeError('Expected functions to call back');
     }
+    const { shell, external, isServiceOrigin, renderStore } = this.parts_;
     const main = this.window();
-    if (!main || this.modal_ || !isWebAddress(address)) return;
-    const { shell, external, isServiceOrigin } = this.parts_;
+    if (!main || this.modal_ || !isWebAddress(address) || !renderStore.isUserIn) return;
     const modal = new ModalWindow(
       { shell, external, isServiceOrigin },
       main.window,
@@ -196,6 +198,7 @@ export class ZyvoApp extends Disposable {
     if (typeof slice !== 'object' || slice === null) return;
     logger.info('[app] update store: ');
     this.parts_.renderStore.update(slice);
+    if (!this.parts_.renderStore.isUserIn) this.closeModal();
   }
 
   async refresh(): Promise<void> {

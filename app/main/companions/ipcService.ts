@@ -1,5 +1,5 @@
 import { EventEmitter } from 'node:events';
-import { chmodSync, existsSync, rmSync } from 'node:fs';
+import { existsSync, rmSync } from 'node:fs';
 import { createServer, type Server, type Socket } from 'node:net';
 import type Long from 'long';
 import { killProcessByName, logger, memorize } from '../common';
@@ -13,7 +13,7 @@ import {
   IPCMessageType,
 } from '@protocol/frames/ipcMessage';
 import { IPCStream } from '@protocol/frames/ipcStream';
-import { isListening, preparePrivateFolder } from '@base/socketFile';
+import { closeToOthers, isListening, preparePrivateFolder } from '@base/socketFile';
 
 export type Reply = (errorCode: number, errorText: string) => void;
 
@@ -117,13 +117,13 @@ export class IPCService extends EventEmitter {
     this.server_ = server;
     server.on('error', (error) => this.onError_('server', error));
     try {
-      if (process.platform !== 'win32') preparePrivateFolder(this.channel_);
+      preparePrivateFolder(this.channel_);
     } catch (error) {
       this.onError_('server', error as Error);
       return;
     }
     server.listen(this.channel_, () => {
-      if (process.platform !== 'win32') chmodSync(this.channel_, 0o600);
+      closeToOthers(this.channel_);
       if (this.command_) this.createProcess_(this.command_);
     });
   }

@@ -1,12 +1,23 @@
-import { existsSync, mkdirSync, mkdtempSync, rmSync, utimesSync, writeFileSync } from 'node:fs';
+import { createHash } from 'node:crypto';
+import {
+  existsSync,
+  mkdirSync,
+  mkdtempSync,
+  readFileSync,
+  renameSync,
+  rmSync,
+  writeFileSync,
+} from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterEach, beforeEach, expect, it, onTestFinished, vi } from 'vitest';
 import type { DownloadInfo, TransferBatchItem, TransferEvent } from '@bridge';
+import { DiskFlush } from '@base/diskFlush';
 import { ServerAwayError } from '@base/mounts';
 import type { DownloadDelegateV8 } from '@native/download';
-import { lookAtTarget } from '@native/download/temporaryFiles';
+import { discardPartialFile, lookAtTarget } from '@native/download/temporaryFiles';
 import type { DownloadEngine } from '@native/sdk/download';
+import { enviroment } from '../common';
 import { ProgressBatch } from '../upload';
 import { DownloadService } from './downloadService';
 
@@ -20,24 +31,27 @@ vi.mock(import('@base/mounts'), async (original) => ({
   },
 }));
 
-type Created = { filename: string };
-
 let folder: string;
 let time: number;
+let uin = 0;
+let claims: string;
 let delegate: DownloadDelegateV8;
 let service: DownloadService;
-let createService: (platform: NodeJS.Platform) => void;
-let tasks: { name: string }[];
+/** A client that is started anew, for the same account. */
+let start: (platform?: NodeJS.Platform) => void;
+let tasks: { name: string; replaces?: boolean }[];
 let started: unknown[];
-let continued: string[];
 let discarded: string[];
 let events: TransferEvent[];
 
 beforeEach(() => {
   folder = mkdtempSync(join(tmpdir(), 'downloads-'));
   time = 10_000;
+  uin += 1;
+  claims = join(enviroment.taskPath, `downloads-${uin}`);
+  // Of an earlier run.
+  rmSync(claims, { force: true });
   tasks = [];
-  continued = [];
   started = [];
   discarded = [];
   events = [];
@@ -45,149 +59,257 @@ beforeEach(() => {
     initSDK: (...args) => (delegate = args[6] as DownloadDelegateV8),
     setNetType: () => {},
     speedUp: () => {},
-    createDownloadTask: (_uin, _size, name) => {
-      tasks.push({ name });
+    createDownloadTask: (...args) => {
+      tasks.push({ name: args[2], replaces: args[14] });
       return tasks.at(-1)!;
     },
     startTask: (task) => void started.push(task),
     stopTask: () => {},
-    lookAt: (place, name) => {
-      const { existing, leftovers } = lookAtTarget({
-        target: join(place, name),
-        sha1: '',
-        size: 1,
-      });
-      const isOthers = leftovers?.isOthers || name.startsWith('beside a real one.');
-      const canContinue = continued.includes(name);
-      const found = { hasData: leftovers?.hasData ?? false, isOthers, canContinue };
-      return { existing, leftovers: leftovers || isOthers ? found : undefined };
+    lookAt: (place, name, sha1, size) => lookAtTarget({ target: join(place, name), sha1, size }),
+    discardData(place, name) {
+      discarded.push(name);
+      discardPartialFile(join(place, name));
     },
-    discardData: (_folder, name) => void discarded.push(name),
     fini: () => {},
   };
-  createService = (platform) => {
+  start = (platform = 'linux') => {
     const batch = new ProgressBatch(() => time);
     service = new DownloadService(engine as DownloadEngine, batch, platform);
+    service.setContext({ uin });
   };
-  createService('linux');
+  start();
 });
 
 afterEach(() => rmSync(folder, { recursive: true }));
 
-const info = (filename: string) =>
-  ({ filename, fileSize: 1, fileSha1: 'x', cookie: { Cookie: '' } }) as DownloadInfo;
+const sha1Of = (content: string) => createHash('sha1').update(content).digest('hex');
 
-function create(taskId: string, name: string, overwrite = false): string {
-  const take = (event: TransferEvent) => events.push(event);
-  return (service.createDownload(taskId, folder, info(name), overwrite, take) as Created).filename;
+/** A cloud file whose content is one letter. */
+const info = (filename: string, content = 'x') =>
+  ({
+    filename,
+    fileSize: 1,
+    fileSha1: sha1Of(content),
+    cookie: { Cookie: '' },
+  }) as DownloadInfo;
+
+interface Options {
+  overwrite?: boolean;
+  content?: string;
+  formerName?: string;
 }
 
-it('gives every download a name of its own', () => {
-  writeFileSync(join(folder, 'a.txt'), '');
+async function create(
+  id: string,
+  name: string,
+  { overwrite = false, content = 'x', formerName }: Options = {},
+): Promise<string> {
+  const take = (event: TransferEvent) => events.push(event);
+  const wanted = info(name, content);
+  return (await service.createDownload(id, folder, wanted, overwrite, take, formerName)).filename;
+}
+
+async function createAll(names: string[]): Promise<string[]> {
+  const created: string[] = [];
+  for (const name of names) created.push(await create(`${created.length}/f`, name));
+  return created;
+}
+
+const put = (name: string, content = 'x') => writeFileSync(join(folder, name), content);
+
+it('gives every copy a name of its own', async () => {
+  put('a.txt');
   mkdirSync(join(folder, 'b'));
-  expect(create('1', 'a.txt')).toBe('a(1).txt');
-  expect(create('2', 'a.txt')).toBe('a(2).txt');
-  expect(create('3', 'a.txt', true)).toBe('a.txt');
-  expect(create('4', 'a.txt', true)).toBe('a(3).txt');
-  expect(create('5', 'b', true)).toBe('b(1)');
-  expect(create('6', 'README')).toBe('README');
-  expect(create('7', 'README')).toBe('README(1)');
+  expect(await create('1/f', 'a.txt')).toBe('a(1).txt');
+  expect(await create('2/f', 'a.txt')).toBe('a(2).txt');
+  expect(await create('3/f', 'a.txt', { overwrite: true })).toBe('a.txt');
+  expect(await create('4/f', 'a.txt', { overwrite: true })).toBe('a(3).txt');
+  expect(await create('5/f', 'b', { overwrite: true })).toBe('b(1)');
+  expect(await create('6/f', 'README')).toBe('README');
+  expect(await create('7/f', 'README')).toBe('README(1)');
   expect(existsSync(join(folder, 'a.txt'))).toBe(true);
 });
 
-it("takes nobody's file for a temporary one of its own", () => {
-  const createFirst = (name: string) =>
-    (service.createDownload(name, folder, info(name), false, () => {}, true) as Created).filename;
-  writeFileSync(join(folder, 'a.zvdl'), '');
-  writeFileSync(join(folder, 'bv1.zvcfg'), '');
-  const names = ['a', 'b', 'c', 'c.zvdl', 'd.zvcfg', 'd'].map(createFirst);
-  expect(names).toEqual(['a(1)', 'b(1)', 'c', 'c(1).zvdl', 'd.zvcfg', 'd(1)']);
+it("takes nobody's file for a temporary one of its own", async () => {
+  put('a.zvdl');
+  put('bv1.zvcfg');
+  const names = ['a', 'b', 'c', 'c.zvdl', 'd.zvcfg', 'd', 'ev1.zvcfg', 'e', 'f', 'fv1'];
+  const given = ['a(1)', 'b(1)', 'c', 'c(1).zvdl', 'd.zvcfg', 'd(1)', 'ev1.zvcfg', 'e(1)', 'f'];
+  expect(await createAll(names)).toEqual([...given, 'fv1(1)']);
 });
 
-it.each([false, true])('spares a real file at a later try too; replacing: %s', (overwrite) => {
-  if (overwrite) writeFileSync(join(folder, 'beside a real one.txt'), '');
-  expect(create('1', 'beside a real one.txt', overwrite)).toBe('beside a real one(1).txt');
+it('spares what lies under a temporary name when it replaces a file, too', async () => {
+  put('a.txt');
+  put('a.txt.zvdl');
+  expect(await create('1/f', 'a.txt', { overwrite: true })).toBe('a(1).txt');
 });
 
-it('numbers a name that is as long as a name may be', () => {
+it('numbers a name that is as long as a name may be', async () => {
   const base = 'a'.repeat(231);
-  writeFileSync(join(folder, `${base}.txt`), '');
-  expect(create('1', `${base}.txt`)).toBe(`${base}(1).txt`);
+  put(`${base}.txt`);
+  expect(await create('1/f', `${base}.txt`)).toBe(`${base}(1).txt`);
 });
 
 it.each([
   ['linux', 'a.txt'],
   ['darwin', 'a(1).txt'],
-] as const)('keeps downloads apart that %s would put into one file', (platform, name) => {
-  createService(platform);
-  create('1', 'A.txt');
-  expect(create('2', 'a.txt')).toBe(name);
+] as const)('keeps downloads apart that %s would put into one file', async (platform, name) => {
+  start(platform);
+  await create('1/f', 'A.txt');
+  expect(await create('2/f', 'a.txt')).toBe(name);
 });
 
-it('finds the data of a stopped download again, in this run and in a later one', () => {
-  expect(create('1', 'a.txt')).toBe('a.txt');
-  writeFileSync(join(folder, 'a.txt.zvdl'), 'no whole content, and no state');
-  service.stopDownload(JSON.stringify({ taskId: '1' }));
-  expect(create('2', 'a.txt')).toBe('a(1).txt');
-  expect(create('1', 'a.txt')).toBe('a.txt');
+it.each(['goes on', 'is loaded anew', 'is started anew'])(
+  'knows each copy again when the client %s',
+  async (what) => {
+    service.setTotalCallback(() => {});
+    expect(await createAll(['a.txt', 'a.txt', 'a.txt'])).toEqual(['a.txt', 'a(1).txt', 'a(2).txt']);
+    put('a.txt.zvdl', 'no state');
+    put('a(1).txt');
+    put('a(1).txt.zvcfg', '');
+    if (what === 'is started anew') start();
+    if (what === 'is loaded anew') service.setTotalCallback(() => {});
+    else for (const id of [0, 1, 2]) service.stopDownload(JSON.stringify({ taskId: `${id}/f` }));
+    tasks = [];
+    expect(await create('3/f', 'a.txt')).toBe('a(3).txt');
+    expect(await create('2/f', 'a.txt')).toBe('a(2).txt');
+    expect(await create('1/f', 'a.txt')).toBe('a(1).txt');
+    expect(await create('0/f', 'a.txt')).toBe('a.txt');
+    expect(tasks.map(({ name }) => name)).toEqual(['a(3).txt', 'a(2).txt', 'a.txt']);
+    service.startDownload(JSON.stringify({ taskId: '1/f' }));
+    await expect.poll(() => events).toEqual([{ type: 'done', data: {} }]);
+    expect(existsSync(join(folder, 'a(1).txt.zvcfg'))).toBe(false);
+    expect(await service.findDownloaded('1/f', folder, 'a.txt')).toBe('a(1).txt');
+    expect(await service.findDownloaded('0/f', folder, 'a.txt')).toBeUndefined();
+  },
+);
 
-  writeFileSync(join(folder, 'b.txt.zvdl'), '');
-  writeFileSync(join(folder, 'b(1).txt.zvdl'), '');
-  continued = ['b(1).txt'];
-  expect(create('3', 'b.txt')).toBe('b(1).txt');
+it('replaces an old copy with the newer content, and takes another name beside what is not its own', async () => {
+  await createAll(['a', 'b']);
+  put('a', 'x');
+  put('b', 'y');
+  put('b.zvdl');
+  expect(await create('0/f', 'a', { content: 'n' })).toBe('a');
+  expect(await create('1/f', 'b')).toBe('b(1)');
+  expect(tasks.slice(2)).toEqual([
+    { name: 'a', replaces: true },
+    { name: 'b(1)', replaces: false },
+  ]);
+  expect(discarded).toEqual(['b']);
+  expect(readFileSync(join(folder, 'b'), 'utf8')).toBe('y');
 });
 
-it('hands the data of its downloads over to a window that was loaded anew', () => {
-  service.setTotalCallback(() => {});
-  expect(create('1', 'a.txt')).toBe('a.txt');
-  writeFileSync(join(folder, 'a.txt.zvdl'), '');
-  service.setTotalCallback(() => {});
+it('brings nothing a second time that another machine has renamed or moved since', async () => {
+  await create('1/f', 'a');
   delegate.callbacks.downloadFinish!(0, '', '', tasks[0]);
-  expect(events).toEqual([]);
-  continued = ['a.txt'];
-  expect(create('2', 'a.txt')).toBe('a.txt');
+  put('a');
+  start();
+  for (const place of [folder, join(folder, 'other')]) {
+    events = [];
+    const hear = (event: TransferEvent) => events.push(event);
+    const wanted = info('new name');
+    const { fileId } = await service.createDownload('1/f', place, wanted, false, hear);
+    service.startDownload(fileId);
+    await expect.poll(() => events).toEqual([{ type: 'done', data: {} }]);
+  }
+  expect(tasks).toHaveLength(1);
 });
 
-it("discards no data under a name that is another task's by now", () => {
-  create('1', 'a.txt');
-  service.stopDownload(JSON.stringify({ taskId: '1' }));
-  expect(create('2', 'a.txt')).toBe('a.txt');
-  service.discardDownload('1', folder, 'a.txt');
-  expect(discarded).toEqual([]);
-  service.stopDownload(JSON.stringify({ taskId: '2' }));
-  service.discardDownload('2', folder, 'a.txt');
-  expect(discarded).toEqual(['a.txt']);
+it('still replaces the old file after a crash', async () => {
+  put('a', 'old');
+  await create('1/f', 'a', { overwrite: true });
+  start();
+  expect(await create('1/f', 'a', { overwrite: true })).toBe('a');
+  expect(tasks[1]).toEqual({ name: 'a', replaces: true });
 });
 
-it('knows a file that came down unheard by its content and its time', async () => {
-  writeFileSync(join(folder, 'a.txt'), 'b');
-  writeFileSync(join(folder, 'a(1).txt'), 'a');
-  utimesSync(join(folder, 'a(1).txt'), 1, 1);
-  const wanted = { ...info('a.txt'), fileSha1: '86f7e437faa5a7fce15d1ddcb9eaeaea377667b8' };
-  expect(await service.findDownloaded(folder, wanted, 0)).toEqual(['a(1).txt']);
-  const findLate = () => service.findDownloaded(folder, wanted, Date.now() + 5000);
-  expect(await findLate()).toEqual([]);
-  // Its clock may be slow.
-  server.answers = Promise.resolve(true);
-  onTestFinished(() => void (server.answers = undefined));
-  expect(await findLate()).toEqual(['a(1).txt']);
+it('takes up what an older client had begun under the name that it had', async () => {
+  put('a(1)', 'x');
+  put('b(2).zvdl', 'no state');
+  expect(await create('1/f', 'a', { formerName: 'a(1)' })).toBe('a(1)');
+  expect(await create('2/f', 'b', { formerName: 'b(2)' })).toBe('b(2)');
+  expect(tasks).toHaveLength(1);
 });
 
-it("takes no other download's file for its own while its data is still there", async () => {
-  for (const name of ['a.txt', 'a.txt.zvdl']) writeFileSync(join(folder, name), 'b');
-  writeFileSync(join(folder, 'a(1).txt'), 'a');
-  continued = ['a.txt'];
-  const wanted = { ...info('a.txt'), fileSha1: '86f7e437faa5a7fce15d1ddcb9eaeaea377667b8' };
-  expect(await service.findDownloaded(folder, wanted, 0)).toEqual([]);
+it('makes the folder of a copy once, at whatever moment a crash comes', async () => {
+  const make = (id: string, name = 'New', place = folder) =>
+    service.makeFolder(id, place, name, false);
+  mkdirSync(join(folder, 'New'));
+  expect([await make('1/d'), await make('2/d')]).toEqual(['New(1)', 'New(2)']);
+  expect(await make('1/e', '..', join(folder, 'New(1)'))).toBe('__');
+  start();
+  expect([await make('2/d'), await make('1/d')]).toEqual(['New(2)', 'New(1)']);
+  expect(await make('1/e', '..', join(folder, 'New(1)'))).toBe('__');
+  expect(await make('3/d')).toBe('New(3)');
+  expect(await service.makeFolder('4/d', folder, 'New', false, 'New')).toBe('New');
 });
 
-it('takes no file for its own that another download has brought, before that is told', async () => {
-  create('1', 'a.txt');
-  writeFileSync(join(folder, 'a.txt'), 'a');
-  const wanted = { ...info('a.txt'), fileSha1: '86f7e437faa5a7fce15d1ddcb9eaeaea377667b8' };
-  expect(await service.findDownloaded(folder, wanted, 0)).toEqual([]);
-  delegate.callbacks.downloadFinish!(0, '', '', tasks[0]);
-  expect(await service.findDownloaded(folder, wanted, 0)).toEqual(['a.txt']);
+it('makes no folder again that was moved away, unless it is told to', async () => {
+  const name = await service.makeFolder('1/d', folder, 'New', false);
+  renameSync(join(folder, name), join(folder, 'moved'));
+  const moved = { ret: -8009 };
+  await expect(service.makeFolder('1/d', folder, 'New', false)).rejects.toMatchObject(moved);
+  const below = service.makeFolder('1/e', join(folder, name), 'Sub', false);
+  await expect(below).rejects.toMatchObject(moved);
+  const take = (event: TransferEvent) => events.push(event);
+  const { fileId } = await service.createDownload(
+    '1/f',
+    join(folder, name),
+    info('a'),
+    false,
+    take,
+  );
+  service.startDownload(fileId);
+  await expect.poll(() => events).toMatchObject([{ type: 'fail', error: moved }]);
+  expect(existsSync(join(folder, name))).toBe(false);
+  expect(await service.makeFolder('1/d', folder, 'New', true)).toBe(name);
+  expect(existsSync(join(folder, name))).toBe(true);
+});
+
+it('discards what has come of a copy, and lets others have the names of what nobody asks for again', async () => {
+  await createAll(['a', 'b', 'c']);
+  for (const name of ['a.zvdl', 'a.zvcfg', 'b.zvdl']) put(name);
+  service.discardDownload('0/f', folder, 'a');
+  service.discardDownload('unknown/f', folder, 'b');
+  expect(discarded).toEqual(['a']);
+  expect(existsSync(join(folder, 'a.zvcfg'))).toBe(false);
+  service.forgetDownloads(['2']);
+  expect(await create('3/f', 'c')).toBe('c');
+  start();
+  service.keepDownloads(['1']);
+  expect(await create('4/f', 'c')).toBe('c');
+  expect(await create('5/f', 'b')).toBe('b(1)');
+  service.forgetDownloads(['1', '4', '5']);
+  expect(readFileSync(claims, 'utf8')).toBe('');
+});
+
+it('begins no large file before the disk knows whose it is', async () => {
+  let flushed = () => {};
+  const flush = vi.spyOn(DiskFlush.prototype, 'end');
+  onTestFinished(() => flush.mockRestore());
+  flush.mockReturnValue(new Promise((resolve) => (flushed = resolve)));
+  const large = { ...info('large'), fileSize: 2 << 20 };
+  const creating = service.createDownload('1/f', folder, large, false, () => {});
+  await create('2/f', 'small');
+  expect(tasks.map(({ name }) => name)).toEqual(['small']);
+  flushed();
+  expect((await creating).filename).toBe('large');
+});
+
+it('keeps no more than it needs, though one download waits for ever', async () => {
+  await create('waits/f', 'a');
+  const size = () => readFileSync(claims).length;
+  const atFirst = size();
+  for (let id = 0; id < 20; id += 1) {
+    await create(`${id}/f`, 'b');
+    service.forgetDownloads([`${id}`]);
+  }
+  start();
+  service.keepDownloads(['waits']);
+  expect(size()).toBe(atFirst);
+  start();
+  expect(await create('waits/f', 'a')).toBe('a');
+  expect(await create('other/f', 'a')).toBe('a(1)');
 });
 
 it.each([true, false])('waits until the server of a folder answers: %s', async (isThere) => {
@@ -222,11 +344,11 @@ it('fails with its code for a name that no file can have', async () => {
     .toEqual([{ type: 'fail', error: { ret: 30122, msg: '文件名异常' } }]);
 });
 
-it('tells progress once a second for all downloads, and nothing after an end', () => {
+it('tells progress once a second for all downloads, and nothing after an end', async () => {
   const batches: TransferBatchItem[][] = [];
   service.setTotalCallback((items) => batches.push(items));
-  create('1', 'a');
-  create('2', 'b');
+  await create('1', 'a');
+  await create('2', 'b');
   const progress = (index: number, processed: number) =>
     delegate.callbacks.downloadProgress!(tasks[index], 0, processed, 1, 0, 0);
   progress(0, 1);

@@ -1,6 +1,6 @@
-import { mkdirSync } from 'node:fs';
 import { mkdir } from 'node:fs/promises';
 import { hostname } from 'node:os';
+import { join } from 'node:path';
 import type {
   DownloadBridge,
   DownloadInfo,
@@ -10,13 +10,12 @@ import type {
   TransferCallback,
 } from '@bridge';
 import { withoutPath } from '@base/log/withoutPath';
-import { callFor, serverOf } from '@base/mounts';
+import { callFor, ServerAwayError } from '@base/mounts';
 import { loadDownloadEngine, type DownloadEngine, type DownloadTask } from '@native/sdk/download';
 import { enviroment, loggerService, path2norm } from '../common';
 import { CloudNameError } from '../files/cloudPath';
 import { ProgressBatch, systemFacts } from '../upload';
-import { findArrived } from './findArrived';
-import { TargetNames, type NameWish, type Target } from './targetNames';
+import { Claims, type Target, type Wish } from './claims';
 
 interface Created {
   fileId: string;
@@ -26,22 +25,23 @@ interface Created {
 interface Download {
   handle: string;
   taskId: string;
-  /** None for a file that can't be kept: it fails as soon as it is started. */
+  /** None for a file that can't be kept, or has come already: its end is told as soon as it is started. */
   task?: DownloadTask;
-  failure: readonly [code: number, message: string];
+  end: readonly [code: number, message: string];
   callback: TransferCallback;
 }
 
 const BAD_NAME = [30122, '文件名异常'] as const;
+const ARRIVED = [0, ''] as const;
 const logger = loggerService.getLogger('uploaddownload');
 
 /** Fetches files for the windows: finds each its name, and tells how it goes. */
 export class DownloadService implements Served<DownloadBridge> {
   private uin_ = 0;
   private readonly downloads_ = new Map<string, Download>();
-  /** Those whose folder lies on a server, until they have a name there. */
+  /** Those that have no name yet. */
   private readonly coming_ = new Map<string, Promise<unknown>>();
-  private readonly names_: TargetNames;
+  private openClaims_: Claims | undefined;
   private isDestroyed_ = false;
 
   constructor(
@@ -49,7 +49,6 @@ export class DownloadService implements Served<DownloadBridge> {
     private readonly batch_ = new ProgressBatch(),
     private readonly platform_: NodeJS.Platform = process.platform,
   ) {
-    this.names_ = new TargetNames(platform_);
     const { tempPath, relqAppVersion, relqKua } = enviroment;
     const { type, system } = systemFacts();
     const delegate = this.createDelegate_();
@@ -59,120 +58,132 @@ export class DownloadService implements Served<DownloadBridge> {
   }
 
   setContext({ uin }: { uin: string | number }): void {
+    this.closeClaims_();
     this.uin_ = Number(uin);
   }
 
   /**
-   * A later receiver is a window that was loaded anew: what the old one had begun ends, and its data
-   * waits for whoever asks for the same content.
+   * A later receiver is a window that was loaded anew: what the old one had begun ends, and goes on when
+   * the new one asks for it again.
    */
   setTotalCallback(callback: (items: TransferBatchItem[]) => void): void {
     if (this.batch_.hasReceiver) {
-      for (const handle of this.downloads_.keys()) this.stop_(handle, false);
+      for (const handle of this.downloads_.keys()) this.stop_(handle);
       for (const handle of this.coming_.keys()) this.stopDownload(handle);
     }
     this.batch_.setTotalCallback(callback);
   }
 
-  /** With `overwrite`, an older file of the name stays until the new one is complete. */
+  /**
+   * With `overwrite`, an older file of the name stays until the new one is complete. By the same `taskId`, a
+   * download goes on after whatever has ended it.
+   */
   createDownload(
     taskId: string,
     folder: string,
     info: DownloadInfo,
     overwrite: boolean,
     callback: TransferCallback,
-    isFirstTry = false,
-  ): Created | Promise<Created> {
-    const place = path2norm(folder);
+    formerName?: string,
+  ): Promise<Created> {
     const handle = JSON.stringify({ taskId });
-    logger.trace('[download] create', this.uin_, taskId, info.fileSize);
-    const add = (target?: Target, failure: Download['failure'] = BAD_NAME) =>
-      this.add_({ handle, taskId, failure, callback }, place, info, target);
-    const refuse = (error: unknown) => {
-      if (error instanceof CloudNameError) return add();
-      if (!isFailure(error)) throw error;
-      return add(undefined, [error.code, error.message]);
-    };
-    try {
-      const wish = { taskId, folder: place, name: info.filename, overwrite, isFirstTry };
-      const target = this.chooseTarget_(wish, info);
-      if (!(target instanceof Promise)) return add(target);
-      const coming = target
-        .finally(() => this.coming_.delete(handle))
-        .then((chosen) => add(chosen), refuse);
-      this.coming_.set(handle, coming);
-      return coming;
-    } catch (error) {
-      return refuse(error);
-    }
-  }
-
-  private chooseTarget_(wish: NameWish, info: DownloadInfo): Target | Promise<Target> {
-    const { folder } = wish;
-    const lookAt = (name: string) =>
-      this.engine_.lookAt(folder, name, info.fileSha1 ?? '', info.fileSize);
-    const choose = () => this.names_.choose(wish, lookAt);
-    // One that can't be made shows when the download can't write.
-    const failed = (error: unknown) =>
-      logger.trace(`[download] can't create the folder: ${withoutPath(error)}`);
-    if (serverOf(folder) && !this.isDestroyed_) {
-      const make = () => mkdir(folder, { recursive: true }).catch(failed);
-      return callFor(folder, make).then(choose);
-    }
-    try {
-      if (!this.isDestroyed_) mkdirSync(folder, { recursive: true });
-    } catch (error) {
-      failed(error);
-    }
-    return choose();
-  }
-
-  private add_(
-    download: Download,
-    folder: string,
-    info: DownloadInfo,
-    target: Target | undefined,
-  ): Created {
-    const { handle, taskId } = download;
-    const created = { fileId: handle, filename: target?.name ?? info.filename };
     if (this.isDestroyed_) {
       logger.trace('[download] create task after destroy');
-      return created;
+      return Promise.resolve({ fileId: handle, filename: info.filename });
     }
-    if (!target) logger.error(`[download] ${taskId} can't be kept: ${download.failure[0]}`);
-    const task = target && this.createTask_(folder, target, handle, info);
+    logger.trace('[download] create', this.uin_, taskId, info.fileSize);
+    const wish = {
+      ...{ id: taskId, folder: path2norm(folder), name: info.filename, overwrite, formerName },
+      ...{ sha1: (info.fileSha1 ?? '').toLowerCase(), size: info.fileSize },
+    };
+    const add = (end: Download['end'], target?: Target) =>
+      this.add_({ handle, taskId, callback, end }, wish.folder, info, target);
+    const refuse = (error: unknown) => {
+      if (error instanceof CloudNameError) return add(BAD_NAME);
+      if (isFailure(error)) return add([error.code, error.message]);
+      throw error;
+    };
+    // One that is still stopping has its end first.
+    const former = Promise.resolve(this.coming_.get(handle)).catch(() => {});
+    const coming = former
+      .then(() => this.chooseTarget_(wish))
+      .then((target) => add(ARRIVED, target), refuse)
+      .finally(() => this.coming_.get(handle) === coming && this.coming_.delete(handle));
+    this.coming_.set(handle, coming);
+    return coming;
+  }
+
+  private afterCreation_(handle: string, act: () => void): void {
+    const coming = this.coming_.get(handle);
+    if (coming) void coming.then(act);
+    else act();
+  }
+
+  private async chooseTarget_(wish: Wish): Promise<Target> {
+    const { folder } = wish;
+    if (!(await this.claims_().hasMade(folder))) {
+      const make = () => mkdir(folder, { recursive: true });
+      await callFor(folder, make).catch((error: unknown) => {
+        if (error instanceof ServerAwayError) throw error;
+        // One that can't be made shows when the download can't write.
+        logger.trace(`[download] can't create the folder: ${withoutPath(error)}`);
+      });
+    }
+    return this.claims_().choose(wish);
+  }
+
+  private add_(download: Download, folder: string, info: DownloadInfo, target?: Target): Created {
+    const { handle, taskId, end } = download;
+    if (!target) logger.error(`[download] ${taskId} can't be kept: ${end[0]}`);
+    const isToCome = target && !target.isThere;
+    const task = isToCome ? this.createTask_(folder, target, handle, info) : undefined;
     this.downloads_.set(handle, { ...download, task });
-    return created;
+    return { fileId: handle, filename: target?.name ?? info.filename };
   }
 
   startDownload(handle: string): void {
     if (this.isDestroyed_) return logger.trace('[download] start after destroy');
-    const coming = this.coming_.get(handle);
-    if (coming) return void coming.then(() => this.startDownload(handle));
-    const download = this.downloads_.get(handle);
-    if (!download) throw new Error(`There is no download to start: ${handle}`);
-    if (download.task) this.engine_.startTask(download.task);
-    else setImmediate(() => this.finish_(download, ...download.failure));
+    this.afterCreation_(handle, () => {
+      const download = this.downloads_.get(handle);
+      if (!download) throw new Error(`There is no download to start: ${handle}`);
+      if (download.task) this.engine_.startTask(download.task);
+      else setImmediate(() => this.finish_(download, ...download.end));
+    });
   }
 
   stopDownload(handle: string): void {
     if (this.isDestroyed_) return logger.trace('[download] stop after destroy');
-    const coming = this.coming_.get(handle);
-    if (coming) void coming.then(() => this.stopDownload(handle));
-    else this.stop_(handle, true);
+    this.afterCreation_(handle, () => this.stop_(handle));
   }
 
   discardDownload(taskId: string, folder: string, filename: string): void {
     if (this.isDestroyed_) return logger.trace('[download] discard after destroy');
-    const place = path2norm(folder);
-    if (this.names_.giveUp(taskId, place, filename)) this.engine_.discardData?.(place, filename);
+    this.afterCreation_(JSON.stringify({ taskId }), () =>
+      this.claims_().discard({ id: taskId, folder: path2norm(folder), name: filename }),
+    );
   }
 
-  async findDownloaded(folder: string, info: DownloadInfo, since: number): Promise<string[]> {
-    const place = path2norm(folder);
-    const found = await findArrived(place, info, since, this.engine_);
-    // One that has just taken its place is another task's, though no window has heard of it yet.
-    return found.filter((name) => !this.names_.isRunning(place, name));
+  makeFolder(
+    taskId: string,
+    folder: string,
+    name: string,
+    isAnew: boolean,
+    formerName?: string,
+  ): Promise<string> {
+    const copy = { id: taskId, folder: path2norm(folder), name, formerName };
+    return this.claims_().makeFolder(copy, isAnew);
+  }
+
+  findDownloaded(taskId: string, folder: string, filename: string): Promise<string | undefined> {
+    return this.claims_().findArrived({ id: taskId, folder: path2norm(folder), name: filename });
+  }
+
+  forgetDownloads(ids: string[]): void {
+    this.claims_().drop(ids);
+  }
+
+  keepDownloads(ids: string[]): void {
+    this.claims_().keep(ids);
   }
 
   setProxy({ proxyUrl, proxyPort, proxyUser, proxyPassword }: HttpProxy): void {
@@ -233,16 +244,17 @@ export class DownloadService implements Served<DownloadBridge> {
     );
   }
 
-  private stop_(handle: string, comesBack: boolean): void {
+  private stop_(handle: string): void {
     const download = this.downloads_.get(handle);
     if (download?.task) this.engine_.stopTask(download.task);
-    this.forget_(handle, comesBack);
+    this.forget_(handle);
   }
 
-  private finish_({ handle, callback }: Download, code: number, message: string): void {
+  private finish_({ handle, taskId, callback }: Download, code: number, message: string): void {
     if (!this.downloads_.has(handle)) return;
-    this.forget_(handle, code !== 0);
+    this.forget_(handle);
     if (code === 0) {
+      this.claims_().arrived(taskId);
       callback({ type: 'done', data: {} });
       return;
     }
@@ -255,12 +267,19 @@ export class DownloadService implements Served<DownloadBridge> {
     return undefined;
   }
 
-  /** A task that may come back finds its name again. */
-  private forget_(handle: string, comesBack: boolean): void {
-    const download = this.downloads_.get(handle);
-    if (download) this.names_.release(download.taskId, comesBack);
+  private forget_(handle: string): void {
     this.downloads_.delete(handle);
     this.batch_.forget(handle);
+  }
+
+  private claims_(): Claims {
+    const path = join(enviroment.taskPath, `downloads-${this.uin_}`);
+    return (this.openClaims_ ??= new Claims(path, this.engine_, this.platform_));
+  }
+
+  private closeClaims_(): void {
+    this.openClaims_?.close();
+    this.openClaims_ = undefined;
   }
 }
 

@@ -26,14 +26,6 @@ vi.mock(import('@base/mounts'), async (original) => {
   return { ...mounts, callFor };
 });
 
-/** What a disk that ignores letter case finds under another name. */
-const sameFolders = vi.hoisted(() => new Map<string, string>());
-vi.mock(import('node:fs/promises'), async (original) => {
-  const fs = await original();
-  const look = (path: string) => fs.stat(sameFolders.get(path) ?? path);
-  return { ...fs, stat: look as typeof fs.stat };
-});
-
 let folder: string;
 let chosen: { canceled: boolean; filePaths: string[] };
 let service: FileService;
@@ -215,21 +207,17 @@ it('finds a free name for a cloud folder, and makes none outside the local one',
   expect(existsSync(join(folder, '../out'))).toBe(false);
 });
 
-it('gives no folder name out twice, and lets a resumed download find its folder', async () => {
-  const ask = (mayExist?: boolean) => service.checkFoldernameConflict(folder, 'New', mayExist);
+it('gives no folder name out twice', async () => {
+  const ask = () => service.checkFoldernameConflict(folder, 'New');
   expect((await Promise.all([ask(), ask()])).sort()).toEqual(['New', 'New(1)']);
   await new Promise((resolve) => service.createDirectory(`${folder}/New`, resolve));
-  expect([await ask(), await ask(true)]).toEqual(['New(2)', 'New']);
+  expect(await ask()).toBe('New(2)');
 });
 
 it('keeps folders apart that another system would put into one', async () => {
   createService('darwin');
-  const ask = (name: string, mayExist: boolean) =>
-    service.checkFoldernameConflict(folder, name, mayExist);
-  expect([await ask('Docs', false), await ask('docs', false)]).toEqual(['Docs', 'docs(1)']);
-  await new Promise((resolve) => service.createDirectory(`${folder}/Docs`, resolve));
-  sameFolders.set(join(folder, 'docs'), join(folder, 'Docs'));
-  expect([await ask('docs', true), await ask('Docs', true)]).toEqual(['docs(2)', 'Docs']);
+  const ask = (name: string) => service.checkFoldernameConflict(folder, name);
+  expect([await ask('Docs'), await ask('docs')]).toEqual(['Docs', 'docs(1)']);
 });
 
 it.each([

@@ -160,7 +160,7 @@ export class FileService implements Served<FileServiceBridge> {
   }
 
   /** The name under which a cloud folder can be made in the local folder. */
-  async checkFoldernameConflict(folder: string, name: string, mayExist = false): Promise<string> {
+  async checkFoldernameConflict(folder: string, name: string): Promise<string> {
     const wanted = localFolderName(name, this.platform_);
     try {
       await this.makeFolder_(folder);
@@ -169,7 +169,6 @@ export class FileService implements Served<FileServiceBridge> {
         const path = resolve(folder, free);
         // A link that leads nowhere takes the place, too.
         const facts = (await factsOf(path)) ?? (await factsOf(path, lstat));
-        if (mayExist && facts?.isDirectory() && (await isCalledSo(path))) return free;
         const place = this.placeOf_(path);
         if (facts || this.reservedFolders_.has(place)) continue;
         this.reservedFolders_.add(place);
@@ -288,12 +287,6 @@ function factsOf(path: string, look = stat as (path: string) => Promise<Stats>) 
     if (error instanceof ServerAwayError) throw error;
     return undefined;
   });
-}
-
-/** Where letter case makes no difference, another folder may answer to the name. */
-async function isCalledSo(path: string): Promise<boolean> {
-  const names = await callFor(path, () => readdir(dirname(path)));
-  return names.includes(basename(path));
 }
 
 async function addPart(content: FolderContent, part: FolderPart, root: string): Promise<void> {

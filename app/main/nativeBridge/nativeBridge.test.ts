@@ -61,6 +61,7 @@ function createBridge(parts: Partial<NativeBridgeParts> = {}): NativeBridge {
     verifyProxy: () => Promise.resolve(),
     dialogs: desktop.shell.dialogs,
     mainWindow: () => undefined,
+    closeDrive: async () => void steps.push('drive closed'),
     cookies: desktop.shell.cookies,
     platform: 'linux',
     ...parts,
@@ -151,8 +152,17 @@ it('tells the user once that the login has run out, then starts the client again
   sdk.emit('relogin');
   await vi.waitFor(() => expect(loggedOut).toHaveBeenCalledWith(true, false));
   expect(asked).toHaveBeenCalledExactlyOnceWith(expect.anything(), mainWindow);
-  expect(steps).toEqual(['session forgotten']);
+  expect(steps).toEqual(['session forgotten', 'drive closed']);
   expect(loggedOut).toHaveBeenCalledTimes(1);
+});
+
+it('tells a user again who stops the way out, for nothing else can be done', async () => {
+  const asked = vi.spyOn(desktop.shell.dialogs, 'showMessageBox');
+  const leave = vi.fn().mockResolvedValueOnce(false).mockResolvedValue(true);
+  createBridge().onLogOutCallback(leave);
+  sdk.emit('relogin');
+  await vi.waitFor(() => expect(leave).toHaveBeenCalledTimes(2));
+  expect(asked).toHaveBeenCalledTimes(2);
 });
 
 it('does not tell a user who leaves the account that its login has run out', async () => {

@@ -53,6 +53,8 @@ export interface NativeBridgeParts {
   dialogs: Dialogs;
   /** Nothing while the user doesn't see it. */
   mainWindow(): ShellWindow | undefined;
+  /** Covers the drive from whoever sits there by now, and brings its window forward. */
+  closeDrive(): Promise<void>;
   cookies: Cookies;
   platform?: NodeJS.Platform;
 }
@@ -64,6 +66,9 @@ export interface Invokers {
   feed: FeedInvoker;
   note: NoteInvoker;
 }
+
+/** Answers false when the user has stopped it. */
+export type LogOut = (relaunch: boolean, update: boolean) => Promise<boolean>;
 
 interface RelqLogin {
   type: number;
@@ -86,7 +91,7 @@ export class NativeBridge {
   private download_: DownloadService | undefined;
   /** One object for the whole run: fresh tickets are put into it. */
   private loginInfo_: LoginInfo | undefined;
-  private logOutCallback_: ((relaunch: boolean, update: boolean) => void) | undefined;
+  private logOutCallback_: LogOut | undefined;
   private proxy_: HttpProxy | null = null;
   private readonly platform_: NodeJS.Platform;
   private readonly recovery_ = new LoginRecovery({
@@ -208,7 +213,7 @@ export class NativeBridge {
   }
 
   /** Called when the login has run out and the user has been told. */
-  onLogOutCallback(callback: (relaunch: boolean, update: boolean) => void): void {
+  onLogOutCallback(callback: LogOut): void {
     this.logOutCallback_ = callback;
   }
 
@@ -266,12 +271,14 @@ export class NativeBridge {
   /** The tickets no longer count, so the login program must not hand them to the next start. */
   private async relogin_(): Promise<void> {
     const forgotten = this.parts_.ipc.error().catch(() => undefined);
+    await this.parts_.closeDrive();
     await this.parts_.dialogs.showMessageBox(
       { message: '提示', detail: '登录态已失效，请重新登录', buttons: ['确认'] },
       this.parts_.mainWindow(),
     );
     await forgotten;
-    this.logOutCallback_?.(true, false);
+    const hasLeft = await this.logOutCallback_?.(true, false);
+    if (hasLeft === false) await this.relogin_();
   }
 
   /** Tries again when the service did not answer, and once with fresh tickets when it refused. */

@@ -59,7 +59,10 @@ export async function launchAfterAppReadyAndGetLock(
     answer = await connecting.during(signIn, async () => {
       const front = (await nativeBridge.orderFront(0)) as { errcode?: number } | undefined;
       if (front?.errcode === frontCodes.coming) return 'coming';
-      return front?.errcode === frontCodes.shown ? 'shown' : 'none';
+      if (front?.errcode !== frontCodes.shown) return 'none';
+      // Who ends the client here says nothing against its version.
+      Installation.find()?.discountStart();
+      return 'shown';
     });
     logger.info(`the app sso login success cost ${Date.now() - times.mainStartTime}`);
     await connecting.during(nativeBridge.login(answer));

@@ -1,3 +1,4 @@
+import { once } from 'node:events';
 import { readSettings } from '@base/settings';
 import type { LoginInfo } from '@bridge';
 import { loadFileClipboard } from '@native/sdk/clipboard';
@@ -5,7 +6,7 @@ import { loadEventMonitor } from '@native/sdk/monitor';
 import type { Shell } from '@shell';
 import { AutoLauncherService, createLoginEntry } from '../autoLaunch';
 import { createBridgeScript } from '../bridge';
-import { enviroment, logger, memorize, takeProxyFrom, toProxy } from '../common';
+import { enviroment, logger, memorize, takeProxyFrom, toProxy, within } from '../common';
 import { ipcInteraction } from '../companions';
 import { DownloadService } from '../download';
 import { ShellNotifier } from '../dragOut';
@@ -21,6 +22,8 @@ import { UploadService } from '../upload';
 import { RenderStore, UiService, WindowsService } from '../windows';
 import { mainGlobals } from './mainGlobals';
 import { bridgeFacts } from './mainWindow';
+
+const LONGEST_CLOSING = 1000;
 
 export type Services = ReturnType<typeof createServices>;
 
@@ -52,13 +55,19 @@ export function createServices(shell: Shell) {
     verifyProxy: verifyHttpProxy(serviceAddress),
     dialogs: shell.dialogs,
     mainWindow: () => windows.inSight(mainPage),
+    async closeDrive() {
+      const closed = once(renderStore, 'storeUpdated');
+      windows.get(mainPage)?.send('zv:sessionLost');
+      await within(closed, LONGEST_CLOSING, () => undefined);
+      windows.showAndFocus(mainPage);
+    },
     cookies: shell.cookies,
   });
   takeProxyFrom(() => nativeBridge.currentProxy());
   const worker = new WorkerService(shell);
   const monitor = loadOptional('event monitor', loadEventMonitor);
-  const uiService = new UiService({ shell, windows, external, createPlayer });
   const renderStore = new RenderStore();
+  const uiService = new UiService({ shell, windows, external, createPlayer, renderStore });
   return {
     nativeBridge,
     sdkService: memorize(() => nativeBridge.sdk()),

@@ -3,7 +3,6 @@ import os from 'node:os';
 import path from 'node:path';
 import type { FileWatcher, SystemModule, UtilityModules } from '@bridge';
 import { callFor } from '@base/mounts';
-import { readExif } from '@base/readExif';
 import { digestOfFile } from '@native/sdk/digest';
 import { shareLive, type System } from '@shell';
 import { loggerService, memorize, requireExpr } from '../common';
@@ -21,7 +20,7 @@ export function createUtilities(system: System): { find(name: string): object | 
     path: () => path,
     os: () => os,
     chokidar: () => ({ watch }),
-    exifr: exifReader,
+    exifr: () => exifReader,
     log: () => loggerService.getLogger('renderer'),
     shell: () => pathsAndAddresses(system),
     net: () => webRequests,
@@ -32,14 +31,11 @@ export function createUtilities(system: System): { find(name: string): object | 
   return shareLive({ find: (name) => shared.get(name)?.() });
 }
 
-function exifReader(): UtilityModules['exifr'] {
-  const { parse, rotation } = requireExpr<typeof import('exifr')>('exifr');
-  return {
-    rotation,
-    parse: (path, options) =>
-      callFor(path, () => readExif(path, (source) => parse(source, options))),
-  };
-}
+const exifReader: UtilityModules['exifr'] = {
+  rotation: async (source) => (await import('@base/exifr')).default.rotation(source),
+  parse: (path, options) =>
+    callFor(path, async () => (await import('@base/readExif')).readExif(path, options)),
+};
 
 /** The watcher ends with the page that asked for it. */
 function watch(paths: string | string[]): FileWatcher & AsyncDisposable {

@@ -7,6 +7,22 @@ import { logger } from '../common';
 import { FakeShell } from '../testing/fakeShell';
 import { createUpgradeService, Installation } from '.';
 
+it.each([{ loaded: true }, { loaded: false, isAsked: true }])(
+  'keeps a version that has let its user in, or asks for the second password: %o',
+  async (userInfo) => {
+    const prove = vi.spyOn(Installation.prototype, 'prove').mockResolvedValue();
+    onTestFinished(() => prove.mockRestore());
+    vi.spyOn(Installation, 'find').mockReturnValue(new Installation('/nowhere'));
+    const renderStore = new EventEmitter();
+    const { shell } = new FakeShell();
+    createUpgradeService({ shell, openUpdateWindow: vi.fn(), uid: () => 1, renderStore });
+    renderStore.emit('storeUpdated', { userInfo: { loaded: false } });
+    expect(prove).not.toHaveBeenCalled();
+    renderStore.emit('storeUpdated', { userInfo });
+    expect(prove).toHaveBeenCalled();
+  },
+);
+
 it('only writes down that older versions could not be removed', async () => {
   const installation = new Installation('/nowhere');
   vi.spyOn(Installation, 'find').mockReturnValue(installation);

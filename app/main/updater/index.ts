@@ -21,7 +21,7 @@ export interface UpgradeSurroundings {
 }
 
 interface StoreState {
-  userInfo?: { loaded?: boolean } | null;
+  userInfo?: { loaded?: boolean; isAsked?: boolean } | null;
 }
 
 export function createUpgradeService(surroundings: UpgradeSurroundings): UpgradeService {
@@ -29,7 +29,8 @@ export function createUpgradeService(surroundings: UpgradeSurroundings): Upgrade
   const { name_: product, version_: version } = enviroment;
   const installation = Installation.find();
   renderStore.on('storeUpdated', ({ userInfo }) => {
-    if (!userInfo?.loaded) return;
+    // Whoever is asked for the second password has a client that works.
+    if (!userInfo?.loaded && !userInfo?.isAsked) return;
     installation?.prove(version).catch((error: unknown) => {
       logger.error(`[auto updater] older versions can't be removed: ${String(error)}`);
     });

@@ -1,3 +1,4 @@
+import { spawnSync } from 'node:child_process';
 import { cp } from 'node:fs/promises';
 import { homedir } from 'node:os';
 import { join, resolve } from 'node:path';
@@ -9,14 +10,16 @@ import { Installation } from '@base/client/installation';
 
 /**
  * Installs the unpacked client that this program belongs to, or makes it the next version of an
- * installed one: `node out/installer.js [folder]`.
+ * installed one: `node out/installer.js [folder]`. Installs what the system lacks, or says how to.
  */
 const unpacked = resolve(execPath(), '..');
 const { productName = '', version = '', service } = readManifest(unpacked);
 const data = process.env.XDG_DATA_HOME || join(homedir(), '.local', 'share');
 const installation = new Installation(resolve(process.argv[2] ?? join(data, productName)));
 
-if (service) chooseService(readSettings().applicationData, service);
+spawnSync(process.execPath, [join(execPath(), 'clientPackages.js')], { stdio: 'inherit' });
+const origin = process.env.ZYVO_SERVICE || service;
+if (origin) chooseService(readSettings().applicationData, origin);
 if (installation.current === version) {
   console.log(`版本 ${version} 已安装在 ${installation.folder}`);
 } else {

@@ -2,7 +2,7 @@ import { EventEmitter } from 'node:events';
 
 export interface RenderStoreState {
   /** The main window has loaded the signed-in user's information. */
-  userInfo: { loaded?: boolean };
+  userInfo: { loaded?: boolean; /** For the independent password. */ isAsked?: boolean };
   /** The main window's transfers are set up and the saved ones restored. */
   manager?: { ready?: boolean };
 }
@@ -10,6 +10,11 @@ export interface RenderStoreState {
 /** The main process's mirror of a few facts of the main window's store. Emits "storeUpdated". */
 export class RenderStore extends EventEmitter {
   store: RenderStoreState = { userInfo: { loaded: false } };
+
+  /** Signed in, with the independent password given where there is one. */
+  get isUserIn(): boolean {
+    return Boolean(this.store.userInfo.loaded);
+  }
 
   /** A field of the slice replaces the old field whole. */
   update(slice: Partial<RenderStoreState>): void {

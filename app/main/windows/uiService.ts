@@ -6,6 +6,7 @@ import { UIConsole } from './consoleController';
 import type { Controller } from './controller';
 import { UIPreview, UIPromly, UISettings, UIUpdate } from './controllers';
 import { UIPlayer } from './playerController';
+import type { RenderStore } from './renderStore';
 import type { WindowsService } from './windowsService';
 
 export interface UiServiceParts {
@@ -13,9 +14,13 @@ export interface UiServiceParts {
   windows: WindowsService;
   external: ExternalService;
   createPlayer: CreatePlayer;
+  renderStore: RenderStore;
 }
 
-/** Opens the secondary windows and the player for every window, each through a controller. */
+/**
+ * Opens the secondary windows and the player for every window, each through a controller. All but settings
+ * and update belong to the signed-in user: they open only while that one is in, and close then.
+ */
 export class UiService {
   private controllers_: Controller[] = [];
   private console_: UIConsole | undefined;
@@ -24,7 +29,15 @@ export class UiService {
     this.finishRender_ = resolve;
   });
 
-  constructor(private readonly parts_: UiServiceParts) {}
+  constructor(private readonly parts_: UiServiceParts) {
+    parts_.renderStore.on('storeUpdated', () => {
+      if (parts_.renderStore.isUserIn) return;
+      for (const controller of this.controllers_) {
+        const staysOpen = controller instanceof UISettings || controller instanceof UIUpdate;
+        if (!staysOpen) void controller.close();
+      }
+    });
+  }
 
   console(): UIConsole {
     return (this.console_ ??= new UIConsole());
@@ -32,13 +45,18 @@ export class UiService {
 
   preview(request: PreviewRequest): UIPreview {
     const { windows, shell, external } = this.parts_;
+    this.requireUser_();
     return this.add_(new UIPreview(windows, shell, external, request));
   }
 
   /** Stays known after its program has gone, since a later play starts the program again. */
   player(): UIPlayer {
     const { createPlayer, external, shell } = this.parts_;
-    const player = new UIPlayer(createPlayer, external, shell.application);
+    const start = () => {
+      this.requireUser_();
+      return createPlayer();
+    };
+    const player = new UIPlayer(start, external, shell.application);
     this.controllers_.push(player);
     return player;
   }
@@ -48,6 +66,7 @@ export class UiService {
   }
 
   promly(): UIPromly {
+    this.requireUser_();
     return this.add_(new UIPromly(this.parts_.windows, this.parts_.shell, this.parts_.external));
   }
 
@@ -69,6 +88,10 @@ export class UiService {
 
   renderFini(): Promise<void> {
     return this.renderFinished_;
+  }
+
+  private requireUser_(): void {
+    if (!this.parts_.renderStore.isUserIn) throw new Error('The user has not signed in');
   }
 
   private add_<Added extends Controller>(controller: Added): Added {

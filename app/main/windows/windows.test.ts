@@ -7,6 +7,7 @@ import { RenderStore, UiService, WindowsService } from './index';
 
 let desktop: FakeShell;
 let windows: WindowsService;
+let renderStore: RenderStore;
 let ui: UiService;
 let players: (VideoPlayer & { played: VideoPlayRequest[] })[];
 
@@ -14,9 +15,12 @@ beforeEach(() => {
   desktop = new FakeShell();
   players = [];
   windows = new WindowsService(desktop.shell, () => 'the bridge');
+  renderStore = new RenderStore();
+  renderStore.update({ userInfo: { loaded: true } });
   ui = new UiService({
     shell: desktop.shell,
     windows,
+    renderStore,
     external: {
       open: (address) => desktop.shell.system.openExternal(address),
       buildExternalUrl: (address) => Promise.resolve(address),
@@ -117,6 +121,21 @@ describe('controllers', () => {
     expect(closed).toHaveBeenCalledTimes(1);
     await ui.close();
     expect(closed).toHaveBeenCalledTimes(2);
+  });
+
+  it('keeps only settings and updates open when the user is out again', async () => {
+    const play = () => ui.player().play({ fileid: 'a' } as VideoPlayRequest);
+    const preview = () => ui.preview({ fileItem: {}, currentIndex: 0 });
+    const showWindows = [() => ui.settings(), () => ui.update(), preview, () => ui.promly()];
+    for (const show of showWindows) show();
+    await play();
+    const ended = vi.fn();
+    players[0]!.on('close', ended);
+    renderStore.update({ userInfo: { loaded: false } });
+    expect(desktop.opened.map((window) => window.isDestroyed)).toEqual([false, false, true, true]);
+    expect(ended).toHaveBeenCalledOnce();
+    await expect(play()).rejects.toThrow();
+    for (const show of [preview, () => ui.promly()]) expect(show).toThrow();
   });
 
   it('closes every window at once, also those closed meanwhile', async () => {

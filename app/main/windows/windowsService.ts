@@ -126,19 +126,18 @@ export class ManagedWindow {
   show(reload = false): void {
     if (this.active_) return;
     this.active_ = true;
-    if (reload) {
-      this.load_();
-    } else if (this.window_.isMinimized()) {
-      this.window_.restore();
-      return;
-    }
-    this.window_.show();
+    if (reload) this.load_();
+    else this.send('zv:putAway', false);
+    if (!reload && this.window_.isMinimized()) this.window_.restore();
+    else this.window_.show();
   }
 
   hide(): void {
     if (!this.active_) return;
     this.active_ = false;
     this.window_.hide();
+    // To its page the browser still calls it visible.
+    this.send('zv:putAway', true);
   }
 
   close(): void {

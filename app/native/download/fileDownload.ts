@@ -13,8 +13,9 @@ import {
 import { downloadFailures } from './codes';
 import type { DownloadOrder } from './messages';
 import { isFileName, PartialFile, writeWholeFile } from './partialFile';
-import { SMALL_FILE } from './temporaryFiles';
 
+/** Files up to this size come in one request and need no state. */
+const SMALL_FILE = 1 << 20;
 const SMALLEST_SPAN = 1 << 20;
 const LARGEST_SPAN = 16 << 20;
 const SAVE_INTERVAL = 250;

@@ -12,13 +12,11 @@ import {
 import { basename, dirname } from 'node:path';
 import { inSeconds } from '@base/fileDate';
 import { FolderFlushes } from '@base/folderFlushes';
+import { openOwn } from '@base/openChosen';
 import { ByteRanges, DiskFlush } from '../transfer';
 import { downloadFailures } from './codes';
 import type { DownloadOrder } from './messages';
-import { dataPath, emptyState, readState, statePaths } from './temporaryFiles';
-
-/** Bytes that no system writes by halves when the program dies. */
-const PAGE = 4096;
+import { dataPath, discardPartialFile, readState, statePaths } from './temporaryFiles';
 
 const folders = new FolderFlushes();
 
@@ -49,15 +47,14 @@ export class PartialFile {
     return orCannotWrite(() => {
       const state = readState(target);
       if (state && state.sha1 === sha1 && state.size === size) {
-        const descriptor = openSync(dataPath(target), 'r+');
+        const descriptor = openOwn(dataPath(target));
         const file = new PartialFile(target, sha1, size, descriptor, new ByteRanges(state.done));
         file.generation = state.generation;
         return file;
       }
-      // The state comes first: by it the data is known for a download's.
-      const empty = emptyState(sha1, size);
-      for (const path of statePaths(target)) writeFileSync(path, empty);
-      const descriptor = openSync(dataPath(target), 'w+');
+      discardPartialFile(target);
+      for (const path of statePaths(target)) writeFileSync(path, '', { flag: 'wx' });
+      const descriptor = createAnew(dataPath(target));
       return new PartialFile(target, sha1, size, descriptor, new ByteRanges());
     });
   }
@@ -73,7 +70,7 @@ export class PartialFile {
     const { sha1, size, generation, done } = this;
     const text = Buffer.from(`${JSON.stringify({ sha1, size, generation, done })}\n`);
     try {
-      const descriptor = openSync(statePaths(this.target)[generation % 2], 'r+');
+      const descriptor = openOwn(statePaths(this.target)[generation % 2]);
       try {
         writeSync(descriptor, text, 0, text.length, 0);
         ftruncateSync(descriptor, text.length);
@@ -107,7 +104,7 @@ export class PartialFile {
   }
 
   discard(): void {
-    for (const path of [this.path, ...statePaths(this.target)]) rmSync(path, { force: true });
+    discardPartialFile(this.target);
   }
 }
 
@@ -122,11 +119,11 @@ export async function writeWholeFile(
   stopped: AbortSignal,
 ): Promise<void> {
   const path = dataPath(target);
-  const descriptor = orCannotWrite(() => openSync(path, 'w'));
+  const descriptor = orCannotWrite(() => createAnew(path));
   const discard = () => tryToRemove(path);
   stopped.addEventListener('abort', discard);
   try {
-    orCannotWrite(() => writeBeginningLast(descriptor, content));
+    orCannotWrite(() => writeAll(descriptor, content, 0));
     giveDate(descriptor, modified);
     await new DiskFlush(descriptor)
       .end()
@@ -144,13 +141,10 @@ export async function writeWholeFile(
   }
 }
 
-/** Until all of it is there, a state stands at the beginning: half a file is known for a download's. */
-function writeBeginningLast(descriptor: number, content: Uint8Array): void {
-  if (content.length > PAGE) {
-    writeAll(descriptor, Buffer.from(emptyState('', content.length)), 0);
-    writeAll(descriptor, content.subarray(PAGE), PAGE);
-  }
-  writeAll(descriptor, content.subarray(0, PAGE), 0);
+/** What lies there goes: whoever writes to a link writes to the file that it leads to. */
+function createAnew(path: string): number {
+  rmSync(path, { force: true });
+  return openSync(path, 'wx+');
 }
 
 function writeAll(descriptor: number, bytes: Uint8Array, position: number): void {
@@ -180,7 +174,7 @@ function tryToRemove(path: string): void {
   try {
     rmSync(path, { force: true });
   } catch {
-    // The next try of the download knows it by its content.
+    // It is still the download's own.
   }
 }
 

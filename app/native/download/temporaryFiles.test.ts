@@ -1,18 +1,24 @@
 import { createHash } from 'node:crypto';
-import { mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import {
+  mkdtempSync,
+  readdirSync,
+  readFileSync,
+  rmSync,
+  symlinkSync,
+  writeFileSync,
+} from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import { afterEach, beforeEach, expect, it, onTestFinished, vi } from 'vitest';
 import { PartialFile, writeWholeFile } from './partialFile';
-import { discardPartialFile, wouldHarmOthers } from './temporaryFiles';
+import { discardPartialFile, lookAtTarget } from './temporaryFiles';
 
-const disk = vi.hoisted(() => ({ wrotePage: () => {} }));
+const disk = vi.hoisted(() => ({ isFull: false }));
 vi.mock(import('node:fs'), async (original) => {
   const fs = await original();
-  const writeSync = (file: number, bytes: Uint8Array, from: number, size: number, to: number) => {
-    const written = fs.writeSync(file, bytes, from, Math.min(size, 4096), to);
-    disk.wrotePage();
-    return written;
+  const writeSync = (...args: [number, Uint8Array, number, number, number]) => {
+    if (disk.isFull) throw Object.assign(new Error(), { code: 'ENOSPC' });
+    return fs.writeSync(...args);
   };
   return { ...fs, writeSync: writeSync as typeof fs.writeSync };
 });
@@ -31,22 +37,25 @@ beforeEach(() => {
 afterEach(() => rmSync(folder, { recursive: true }));
 
 it.each([
-  ['x.zvdl', 'mine', true],
-  ['x.zvcfg', '{"a":1}', true],
-  ['xv1.zvcfg', 'null', true],
-  ['x.zvdl', 'four', false],
-])('never discards a lone %s with "%s"; a download would harm it: %s', (name, text, harms) => {
+  ['x.zvdl', 'mine'],
+  ['x.zvcfg', '{"sha1":7}'],
+  ['xv1.zvcfg', 'null'],
+  ['x.zvdl', 'four'],
+])('takes a lone %s with "%s" for nothing to go on with', (name, text) => {
   writeFileSync(join(folder, name), text);
-  expect(wouldHarmOthers(target, sha1, content.length)).toBe(harms);
-  discardPartialFile(target);
-  expect(readdirSync(folder)).toEqual([name]);
+  expect(lookAtTarget({ target, sha1, size: content.length }).leftovers).toBe('other');
 });
 
-it('knows the data of a download that died before its first save', () => {
+it('goes on with what was saved of this content alone', () => {
   const file = PartialFile.open(target, sha1, 5_000_000);
   file.write(content, 0);
+  file.save();
   file.close();
-  expect(wouldHarmOthers(target, sha1, 5_000_000)).toBe(false);
+  const leftovers = [5_000_000, 5_000_001].map(
+    (size) => lookAtTarget({ target, sha1, size }).leftovers,
+  );
+  expect(leftovers).toEqual(['same', 'other']);
+  expect(PartialFile.open(target, sha1, 5_000_000).done.total).toBe(4);
   discardPartialFile(target);
   expect(readdirSync(folder)).toEqual([]);
 });
@@ -59,12 +68,40 @@ it('leaves nothing of a small file that is stopped while it is flushed', async (
   await expect(written).rejects.toThrow();
 });
 
-it('knows a small file for its own wherever a crash ends the writing', async () => {
-  const harms: boolean[] = [];
-  disk.wrotePage = () => harms.push(wouldHarmOthers(target, sha1Of(large), large.length));
-  const large = Buffer.alloc(10_000, 'large');
-  await writeWholeFile(target, large, { replaces: false }, new AbortController().signal);
-  disk.wrotePage = () => {};
-  expect(harms).toEqual([false, false, false, false]);
-  expect(readFileSync(target)).toEqual(large);
+it.each(['x.zvdl', 'x.zvcfg', 'xv1.zvcfg'])(
+  'writes through no link that others lay under %s, and goes on from none',
+  async (name) => {
+    const of = { sha1, size: 5_000_000 };
+    const secret = join(folder, 'secret');
+    const lay = () => {
+      rmSync(join(folder, name), { force: true });
+      symlinkSync(secret, join(folder, name));
+    };
+    writeFileSync(secret, 'of the user');
+    lay();
+    const begun = PartialFile.open(target, of.sha1, of.size);
+    begun.write(content, 0);
+    lay();
+    begun.save();
+    begun.save();
+    begun.close();
+    const continued = PartialFile.open(target, of.sha1, of.size);
+    continued.write(content, 4);
+    continued.close();
+    lay();
+    const stop = new AbortController();
+    await writeWholeFile(target, content, { replaces: false }, stop.signal);
+    expect(readFileSync(secret, 'utf8')).toBe('of the user');
+    expect(readFileSync(target)).toEqual(content);
+  },
+);
+
+it('tells a full disk, whatever the size of the file', async () => {
+  disk.isFull = true;
+  onTestFinished(() => void (disk.isFull = false));
+  const large = PartialFile.open(target, sha1, 5_000_000);
+  expect(() => large.write(content, 0)).toThrow(expect.objectContaining({ code: -8004 }));
+  large.close();
+  const small = writeWholeFile(target, content, { replaces: false }, new AbortController().signal);
+  await expect(small).rejects.toMatchObject({ code: -8004 });
 });

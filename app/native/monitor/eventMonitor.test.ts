@@ -23,20 +23,20 @@ it('finds the application of a file, and opens the file with it', async () => {
   writeFileSync(program, `#!/bin/sh\necho "$1 $ZYVO_SERVICE" > "${opened}"\n`, { mode: 0o755 });
   mkdirSync(join(folder, 'applications'));
   writeFileSync(
-    join(folder, 'applications/editor.desktop'),
+    join(folder, 'applications/编辑器.desktop'),
     `[Desktop Entry]\nType=Application\nName=Editor\nExec=${program} %f\nMimeType=application/pdf;\n`,
   );
   writeFileSync(
     join(folder, 'mimeapps.list'),
-    '[Default Applications]\napplication/pdf=editor.desktop\n',
+    '[Default Applications]\napplication/pdf=编辑器.desktop\n',
   );
   const file = join(folder, 'a b.pdf');
   writeFileSync(file, '%PDF-1.4');
   const monitor = new EventMonitor();
-  expect(monitor.fileDefaultApplication(file)).toBe('editor.desktop');
+  expect(monitor.fileDefaultApplication(file)).toBe('编辑器.desktop');
   expect(monitor.fileDefaultApplication(join(folder, 'missing'))).toBe('');
   expect(monitor.openFileWithApplication(file, 'other')).toBe(false);
-  expect(monitor.openFileWithApplication(file, 'editor')).toBe(true);
+  expect(monitor.openFileWithApplication(file, '编辑器')).toBe(true);
   const read = () => (existsSync(opened) ? readFileSync(opened, 'utf8') : '');
   await expect.poll(read, { timeout: 5_000 }).toBe(`${file} \n`);
 });

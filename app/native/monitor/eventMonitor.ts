@@ -69,7 +69,7 @@ function ask(question: string[]): string {
   try {
     return execFileSync('gio', question, {
       encoding: 'utf8',
-      env: { ...process.env, LC_ALL: 'C' },
+      env: { ...process.env, LC_ALL: 'C.UTF-8' },
       timeout: PATIENCE,
       stdio: ['ignore', 'pipe', 'ignore'],
     });

@@ -28,14 +28,8 @@ export interface DownloadDelegate {
 export interface TargetFacts {
   /** Links count as files: they are replaced, not what they lead to. */
   existing?: 'file' | 'folder';
-  /** There are files that bear the temporary names of a download. */
-  leftovers?: {
-    hasData: boolean;
-    /** No download left them behind. */
-    isOthers: boolean;
-    /** They are a stopped download of this content. */
-    canContinue: boolean;
-  };
+  /** Beside it lies a stopped download of this content, or something else under the names of one. */
+  leftovers?: 'same' | 'other';
 }
 
 /**

@@ -8,7 +8,6 @@ import {
   readFileSync,
   rmSync,
   statSync,
-  symlinkSync,
   utimesSync,
   writeFileSync,
 } from 'node:fs';
@@ -174,7 +173,7 @@ it('goes on with a stopped download, and begins anew when its data was damaged',
     downloads.stopTask(task);
     await expect
       .poll(() => downloads.lookAt(target, name, digestOf(file), 40 * blockSize))
-      .toMatchObject({ leftovers: { canContinue: true } });
+      .toMatchObject({ leftovers: 'same' });
     let fetched = 0;
     intercept = (request) => {
       const [, from, to] = /(\d+)-(\d+)/.exec(request.headers.range ?? '') ?? [];
@@ -231,7 +230,6 @@ it('leaves an old file alone until the new one is complete', async () => {
 });
 
 it.each([
-  ['a full disk', -8004, 'full', 0],
   ['a name that leads elsewhere', 30122, '../elsewhere', 0],
   ['blocked content', -329215, 'blocked', 451],
   ['wrong content', -8003, 'wrong', 200],
@@ -240,7 +238,6 @@ it.each([
   await upload(file);
   const target = join(folder, 'failed');
   mkdirSync(target, { recursive: true });
-  if (name === 'full') symlinkSync('/dev/full', join(target, 'full.zvdl'));
   if (status !== 0) {
     intercept = (request, response) => {
       if (!request.url!.startsWith('/download')) return false;

@@ -1,8 +1,9 @@
 import { createHash } from 'node:crypto';
-import { statSync } from 'node:fs';
-import { open, stat } from 'node:fs/promises';
+import { closeSync, readSync, statSync } from 'node:fs';
+import { stat } from 'node:fs/promises';
 import { fingerprint, type SmallFile } from '@base/digest';
 import { callFor, serverOf } from '@base/mounts';
+import { openChosen } from '@base/openChosen';
 import { readFar } from '@base/readFar';
 
 /** Bytes. What has no room is read once more. */
@@ -183,13 +184,13 @@ function forget(path: string): Kept | undefined {
   return file;
 }
 
-async function readAsHashed(path: string, sha1: string, length: number) {
-  const file = await open(path);
+function readAsHashed(path: string, sha1: string, length: number): string | undefined {
+  const file = openChosen(path);
   try {
-    const { buffer, bytesRead } = await file.read(Buffer.allocUnsafe(length + 1));
-    return asHashed(buffer.subarray(0, bytesRead), sha1);
+    const buffer = Buffer.allocUnsafe(length + 1);
+    return asHashed(buffer.subarray(0, readSync(file, buffer)), sha1);
   } finally {
-    await file.close();
+    closeSync(file);
   }
 }
 

@@ -1,5 +1,6 @@
-import { closeSync, openSync, readSync } from 'node:fs';
+import { closeSync, readSync } from 'node:fs';
 import { fingerprintOf } from '@base/digest';
+import { openChosen } from '@base/openChosen';
 import {
   isPassing,
   Persistence,
@@ -190,7 +191,7 @@ export class FileUpload {
 
 function open(path: string): number {
   try {
-    return openSync(path, 'r');
+    return openChosen(path);
   } catch {
     throw uploadFailures.cannotRead();
   }

@@ -1,41 +1,27 @@
 import { execFile } from 'node:child_process';
-import { constants, open } from 'node:fs/promises';
+import { closeSync, constants, readSync } from 'node:fs';
 import { promisify } from 'node:util';
+import { beginsLikeFilm, FILM_HEAD, filmInput } from '@base/film';
 import { serverOf } from '@base/mounts';
+import { openChosen } from '@base/openChosen';
 import { readFar } from '@base/readFar';
 import { timeTaken } from '@protocol/dates';
 import type { VideoInfo } from '../sdk/upload';
 
 const PATIENCE = 10_000;
-export const HEAD_SIZE = 1024;
-
-/** How the files of each kind begin, one letter a byte. */
-const beginnings = [
-  /^.{4}(ftyp|moov|mdat|free|wide|skip|pnot)/s, // MP4, QuickTime, 3GP
-  /^\x1aE\xdf\xa3/, // Matroska, WebM
-  /^RIFF.{4}(AVI|CDXA)/s,
-  /^(FLV\x01|\.RMF|OggS)/,
-  /^0&\xb2u/, // ASF, WMV
-  /^\0{2,}\x01[\xba\xb3]/, // MPEG
-  /^.{0,191}((G.{187}){4}|(G.{191}){4})/s, // Transport streams, also when cut inside a packet
-];
 
 interface Probe {
   streams?: { width?: number; height?: number }[];
   format?: { duration?: string; tags?: Record<string, string> };
 }
 
-/** By its first bytes, a letter each. Most `.ts` files are text. */
-export function beginsLikeVideo(head: string): boolean {
-  return beginnings.some((beginning) => beginning.test(head));
-}
-
 /** Asks the system's video tools, but only about what begins like a video. */
 export async function probeVideo(path: string): Promise<VideoInfo> {
-  if (!beginsLikeVideo(await readHead(path))) return {};
+  if (!beginsLikeFilm(await readHead(path))) return {};
   const fields = 'stream=width,height:format=duration:format_tags';
-  const options = ['-v', 'error', '-select_streams', 'v:0', '-show_entries', fields, '-of', 'json'];
-  const { stdout } = await promisify(execFile)('ffprobe', [...options, `file:${path}`], {
+  const wanted = ['-v', 'error', '-select_streams', 'v:0', '-show_entries', fields, '-of', 'json'];
+  const options = [...filmInput, ...wanted, `file:${path}`];
+  const { stdout } = await promisify(execFile)('ffprobe', options, {
     timeout: PATIENCE,
     killSignal: 'SIGKILL',
   });
@@ -43,14 +29,14 @@ export async function probeVideo(path: string): Promise<VideoInfo> {
 }
 
 async function readHead(path: string): Promise<string> {
-  if (serverOf(path)) return (await readFar(path, HEAD_SIZE)).toString('latin1');
+  if (serverOf(path)) return (await readFar(path, FILM_HEAD)).toString('latin1');
   // Opening a pipe must not wait for its writer.
-  const file = await open(path, constants.O_RDONLY | constants.O_NONBLOCK);
+  const file = openChosen(path, constants.O_NONBLOCK);
   try {
-    const { buffer, bytesRead } = await file.read(Buffer.alloc(HEAD_SIZE), 0, HEAD_SIZE, 0);
-    return buffer.toString('latin1', 0, bytesRead);
+    const head = Buffer.alloc(FILM_HEAD);
+    return head.toString('latin1', 0, readSync(file, head));
   } finally {
-    await file.close();
+    closeSync(file);
   }
 }
 

@@ -1,12 +1,12 @@
 import { LARGEST_ENCLOSED_CONTENT, type SmallFileFacts } from '@protocol/enclosedContent';
 import { compileSooner } from '@base/compileSooner';
 import { FileDigests, type DigestError, type DigestJob, type FileDigest } from '@base/digest';
+import { beginsLikeFilm, FILM_HEAD } from '@base/film';
 import { callFor, ServerAwayError } from '@base/mounts';
 import type { UploadEngine, UploadTask, VideoInfo } from '../sdk/upload';
 import { smallContents, TransferTasks } from '../transfer';
 import { uploadFailures } from './codes';
 import type { UploadOrder, UploadProgress } from './messages';
-import { beginsLikeVideo, HEAD_SIZE } from './probeVideo';
 import { VideoInfos } from './videoInfo';
 
 type Callbacks = Parameters<UploadEngine['setCallBack']>;
@@ -158,8 +158,8 @@ export class xpUploadSDKJS implements UploadEngine {
     const { sha1, md5, size, modified, fingerprint, content } = file;
     this.remember(path, { sha1, blocks: [], size, fingerprint });
     smallContents.keep(path, file);
-    const head = Buffer.from(content.subarray(0, HEAD_SIZE)).toString('latin1');
-    return { sha1, md5, size, modified, isVideo: beginsLikeVideo(head) };
+    const head = Buffer.from(content.subarray(0, FILM_HEAD)).toString('latin1');
+    return { sha1, md5, size, modified, isVideo: beginsLikeFilm(head) };
   }
 
   private remember(path: string, digest: FileDigest): void {

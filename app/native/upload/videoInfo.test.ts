@@ -1,8 +1,9 @@
 import { execFileSync } from 'node:child_process';
-import { existsSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs';
+import { existsSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterAll, afterEach, expect, it, vi } from 'vitest';
+import { beginsLikeFilm } from '@base/film';
 import { probeVideo } from './probeVideo';
 import { VideoInfos } from './videoInfo';
 
@@ -43,6 +44,18 @@ it('tells length and place, and nothing of what is missing or broken', async () 
     {},
     {},
   ]);
+});
+
+it('follows no playlist that begins like a film to another one', async () => {
+  const other = film('other.ts');
+  const packets = `#${'G'.padEnd(188, '-').repeat(5)}`;
+  const list = join(folder, 'list.ts');
+  writeFileSync(
+    list,
+    `#EXTM3U\n#EXT-X-TARGETDURATION:1\n${packets}\n#EXTINF:1,\n${other}\n#EXT-X-ENDLIST\n`,
+  );
+  expect(beginsLikeFilm(readFileSync(list, 'latin1'))).toBe(true);
+  expect(await videos.get(list)).toEqual({});
 });
 
 it('starts no program for a text that is named like a video', async () => {

@@ -1,10 +1,10 @@
-import { chmodSync, mkdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import { mkdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { createServer, type Server } from 'node:net';
 import { dirname, join } from 'node:path';
 import { setTimeout as delay } from 'node:timers/promises';
 import type { Database } from 'better-sqlite3';
 import { instanceSocket, tellRunningInstance, type OtherStart } from '@base/client/runningInstance';
-import { preparePrivateFolder } from '@base/socketFile';
+import { closeToOthers, preparePrivateFolder } from '@base/socketFile';
 
 const ANSWER_TAKES_AT_MOST = 3000;
 const LONGEST_TURN = 10_000;
@@ -93,7 +93,7 @@ export class InstanceLock {
     return new Promise((resolve) => {
       server.once('error', () => resolve(false));
       server.listen(this.path, () => {
-        chmodSync(this.path, 0o600);
+        closeToOthers(this.path);
         writeFileSync(this.holder, String(process.pid));
         server.unref();
         this.server = server;

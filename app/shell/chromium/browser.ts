@@ -40,8 +40,6 @@ interface Awaited {
   request: OpenRequest;
   /** Kept out of sight until the page is prepared. */
   native?: Promise<NativeWindow | undefined>;
-  /** The page was created empty, because nobody could have answered its first request. */
-  isEmpty: boolean;
   found: (page: BrowserPage) => void;
 }
 
@@ -89,7 +87,10 @@ export class Browser {
     if (native) native.browserProcess = process.id ?? 0;
     const browser = new Browser(process, settings, native);
     if (settings.startPage) browser.startWindow = browser.nextBlankWindow();
-    await browser.attachToEveryPage();
+    await browser.attachToEveryPage().catch(async (error: Error) => {
+      const reason = await process.reasonOfEnd();
+      throw new Error(`The browser can't be used: ${reason || error.message}`);
+    });
     if (browser.startWindow) await soon(browser.startWindow.page);
     return browser;
   }
@@ -172,11 +173,10 @@ export class Browser {
     if (request.hidden) await this.firstPage;
     if (this.startWindow && !request.hidden) return this.showStartWindow(request, this.startWindow);
     const anchor = this.native && !request.hidden ? await this.findAnchor() : undefined;
-    const isEmpty = request.hidden || this.settings.headless || anchor !== undefined;
     if (anchor) await this.lastNative;
     const native = anchor && this.nextNativeWindow();
     const page = new Promise<BrowserPage>((found, fail) => {
-      this.awaited = { request, native, isEmpty, found };
+      this.awaited = { request, native, found };
       this.createPage(request, anchor?.session).catch((error: unknown) => {
         // No window comes that the next one would have to wait for.
         this.lastNative = undefined;
@@ -248,9 +248,11 @@ export class Browser {
   }
 
   private async createPage(request: OpenRequest, anchor: Session | undefined): Promise<void> {
-    const { address, bounds, hidden } = request;
+    const { bounds, hidden } = request;
     if (anchor) return openFrom(anchor, bounds);
-    if (!hidden && !this.settings.headless) return this.process.openApplicationWindow(address);
+    if (!hidden && !this.settings.headless) {
+      return this.process.openApplicationWindow(BLANK_ADDRESS);
+    }
     const { width, height } = bounds;
     await this.session.send('Target.createTarget', {
       url: 'about:blank',
@@ -276,13 +278,13 @@ export class Browser {
     if (!awaited || !isOurs) return this.closeAtOnce(info.targetId);
     this.awaited = undefined;
     this.sessionsOfPages.set(sessionId, info.targetId);
-    const { request, native, isEmpty, found } = awaited;
+    const { request, native, found } = awaited;
     void request
       .prepare(page)
       .catch(() => {})
       .then(() => {
         session.post('Runtime.runIfWaitingForDebugger');
-        if (isEmpty) void showPage(page, request, native);
+        void showPage(page, request, native);
       });
     found(page);
   }

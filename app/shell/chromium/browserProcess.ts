@@ -2,6 +2,7 @@ import { spawn, type ChildProcess, type SpawnOptions } from 'node:child_process'
 import { existsSync, mkdirSync, readFileSync, readlinkSync, rmSync, writeFileSync } from 'node:fs';
 import { hostname } from 'node:os';
 import { join } from 'node:path';
+import { setTimeout as delay } from 'node:timers/promises';
 import type { Readable, Writable } from 'node:stream';
 import { Connection } from './connection';
 import { findBrowser } from './findBrowser';
@@ -52,6 +53,8 @@ const unwantedFeatures = [
 const shownAddresses = ['http://*', 'https://*', 'data:*', 'blob:*', 'devtools:*'];
 const WAIT_FOR_FORMER_BROWSER = 10_000;
 const LONGEST_CLOSE = 10_000;
+const LONGEST_REASON = 1000;
+const REASON_COMES_WITHIN = 1000;
 
 /** The browser's process. It ends when its pipes close, so it never outlives this one. */
 export class BrowserProcess {
@@ -61,6 +64,9 @@ export class BrowserProcess {
   private readonly child: ChildProcess;
   private readonly secondStarts = new Set<ChildProcess>();
   private isClosing = false;
+  /** The first that it reports, which is complete when its streams have closed. */
+  private reports = '';
+  private readonly streamsClosed: Promise<unknown>;
 
   private constructor(
     private readonly executable: string,
@@ -69,10 +75,15 @@ export class BrowserProcess {
     this.child = spawn(
       executable,
       [...this.commonArguments(), '--remote-debugging-pipe', ...this.startWindow()],
-      this.spawnOptions(),
+      this.spawnOptions('pipe'),
     );
     this.hasFailed = new Promise((resolve) => {
       this.child.once('exit', (code) => resolve(code !== 0)).once('error', () => resolve(false));
+    });
+    this.streamsClosed = new Promise((resolve) => this.child.once('close', resolve));
+    this.child.once('error', ({ message }) => (this.reports += message));
+    this.child.stderr!.setEncoding('utf8').on('data', (text: string) => {
+      if (this.reports.length < LONGEST_REASON) this.reports += text;
     });
     const [, , , output, input] = this.child.stdio;
     this.connection = new Connection(new PipeTransport(output as Writable, input as Readable));
@@ -90,6 +101,12 @@ export class BrowserProcess {
     return new BrowserProcess(executable, settings);
   }
 
+  /** Why it has ended before it could be used, in its own words. */
+  async reasonOfEnd(): Promise<string> {
+    await Promise.race([this.streamsClosed, delay(REASON_COMES_WITHIN)]);
+    return this.reports.trim().slice(0, LONGEST_REASON);
+  }
+
   /**
    * Opens a window without tabs and address bar, by a second start that hands over to the first.
    * Should that one be gone meanwhile, the second must not live on by itself: it ends with its pipes.
@@ -99,7 +116,7 @@ export class BrowserProcess {
     const second = spawn(
       this.executable,
       [...this.commonArguments(), '--remote-debugging-pipe', `--app=${address}`],
-      this.spawnOptions(),
+      this.spawnOptions('ignore'),
     );
     this.secondStarts.add(second);
     second.on('error', () => {});
@@ -122,9 +139,9 @@ export class BrowserProcess {
   }
 
   /** In a group of its own: Ctrl+C in a terminal ends the program, which closes its windows in order. */
-  private spawnOptions(): SpawnOptions {
+  private spawnOptions(reports: 'pipe' | 'ignore'): SpawnOptions {
     return {
-      stdio: ['ignore', 'ignore', 'ignore', 'pipe', 'pipe'],
+      stdio: ['ignore', 'ignore', reports, 'pipe', 'pipe'],
       env: this.settings.environment,
       detached: process.platform !== 'win32',
     };

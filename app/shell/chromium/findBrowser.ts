@@ -1,11 +1,11 @@
-import { accessSync, constants } from 'node:fs';
 import { posix, win32 } from 'node:path';
+import { browserNames, isUsableBrowser } from './usableBrowser.mjs';
 
 export class BrowserMissing extends Error {
   constructor() {
     super(
-      'No Chromium browser was found. Install the package "chromium" ' +
-        '(on Debian and Ubuntu: apt install chromium), or name its program in the settings.',
+      'No Chromium browser was found that can show the windows. Install the package "chromium" or, where ' +
+        'that is a snap, as on Ubuntu, Google Chrome: https://www.google.com/chrome',
     );
   }
 }
@@ -13,7 +13,7 @@ export class BrowserMissing extends Error {
 export function findBrowser(
   environment: NodeJS.ProcessEnv,
   platform = process.platform,
-  exists = isExecutable,
+  exists = isUsableBrowser,
 ): string {
   const places = platform === 'win32' ? onWindows : platform === 'darwin' ? onMac : onPath;
   const found = places(environment).find((path) => exists(path));
@@ -22,8 +22,7 @@ export function findBrowser(
 }
 
 function onPath({ PATH = '' }: NodeJS.ProcessEnv): string[] {
-  const names = ['chromium', 'chromium-browser', 'google-chrome-stable', 'google-chrome'];
-  return inFolders(posix, PATH.split(':'), names);
+  return inFolders(posix, PATH.split(':'), browserNames);
 }
 
 function onMac(environment: NodeJS.ProcessEnv): string[] {
@@ -55,13 +54,4 @@ function inFolders(
   return programs.flatMap((program) =>
     folders.flatMap((folder) => (folder ? [paths.join(folder, program)] : [])),
   );
-}
-
-function isExecutable(path: string): boolean {
-  try {
-    accessSync(path, constants.X_OK);
-    return true;
-  } catch {
-    return false;
-  }
 }

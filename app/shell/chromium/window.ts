@@ -42,7 +42,7 @@ export interface WindowSurroundings {
   accelerators: () => string[];
   pressAccelerator: (index: number) => void;
   contextMenu: (window: ChromiumWindow, params: ContextMenuParams) => void;
-  display: () => Display;
+  system: { display: Display };
   crashed: () => void;
   closed: (window: ChromiumWindow) => void;
   log: (line: string) => void;
@@ -85,8 +85,8 @@ export class ChromiumWindow extends Emitter<WindowEvents> implements ShellWindow
   ) {
     super();
     this.name = options.name ?? `window ${this.id}`;
-    const { browser, display } = surroundings;
-    this.place = new WindowPlace(options, display, browser, (event) => {
+    const { browser, system } = surroundings;
+    this.place = new WindowPlace(options, system, browser, (event) => {
       if (!this.isDestroyed) this.emit(event);
     });
     this.road = new PageRoad({

@@ -35,7 +35,7 @@ export class WindowPlace {
 
   constructor(
     private readonly options: WindowOptions,
-    private readonly display: () => Display,
+    private readonly system: { display: Display },
     private readonly browser: () => Promise<Browser>,
     private readonly changed: (event: 'move' | 'resize') => void,
   ) {
@@ -43,7 +43,7 @@ export class WindowPlace {
   }
 
   get bounds(): Rectangle {
-    return this.known ?? startBounds(this.options, this.display().workArea);
+    return this.known ?? startBounds(this.options, this.system.display.workArea);
   }
 
   /** The smallest size that the user can give the window, where there is one. */
@@ -118,7 +118,7 @@ export class WindowPlace {
   /** Panels and monitors come and go: what fitted the screen may reach beyond it now. */
   displayChanged(): void {
     const { bounds, minimum, native } = this;
-    const { workArea, bounds: screen } = this.display();
+    const { workArea, bounds: screen } = this.system.display;
     const fitting = fitBounds(bounds, this.hasFrame, workArea);
     if (minimum && this.options.resizable !== false) {
       // The window manager would enlarge a window that is smaller.
@@ -154,6 +154,8 @@ export class WindowPlace {
 
   private async putInPlace({ targetId, session: page }: BrowserPage): Promise<void> {
     const { session, native, headless } = await this.browser();
+    // Before the page goes elsewhere, which would leave the question without an answer.
+    if (!native && !headless) this.system.display = await displayOf(page);
     const { windowId } = await session.send<{ windowId: number }>('Browser.getWindowForTarget', {
       targetId,
     });
@@ -225,7 +227,7 @@ export class WindowPlace {
   }
 
   private fit(size: { width: number; height: number }): { width: number; height: number } {
-    const { workArea } = this.display();
+    const { workArea } = this.system.display;
     const { width, height } = fitBounds({ x: 0, y: 0, ...size }, this.hasFrame, workArea);
     return { width, height };
   }
@@ -234,7 +236,22 @@ export class WindowPlace {
     width: number;
     height: number;
   } {
-    const { scaleFactor } = this.display();
+    const { scaleFactor } = this.system.display;
     return { width: Math.round(width * scaleFactor), height: Math.round(height * scaleFactor) };
   }
+}
+
+/** What the browser knows of the display, where the window system can't be asked. */
+async function displayOf(page: Session): Promise<Display> {
+  const { result } = await page.send<{ result: { value: Display } }>('Runtime.evaluate', {
+    expression: `({
+      bounds: { x: 0, y: 0, width: screen.width, height: screen.height },
+      workArea: {
+        x: screen.availLeft, y: screen.availTop, width: screen.availWidth, height: screen.availHeight,
+      },
+      scaleFactor: devicePixelRatio,
+    })`,
+    returnByValue: true,
+  });
+  return result.value;
 }

@@ -13,6 +13,7 @@ import { Library } from '../../store/libraries';
 import { showDocument, showPicture } from '../../viewer';
 import { linkAllows } from '../linkLevels';
 import { SAVED, type Saving } from '../saving';
+import { sharedItems } from '../sharedItems';
 import { NOBODY, taking, type ShareGate } from '../shareGate';
 import { sharePath } from '../shareItem';
 import { pictureAddress, showItems } from './itemsPage';
@@ -80,9 +81,11 @@ function openFolder(visit: LinkVisit, key: string): void | Promise<void> {
   );
 }
 
+/** Without a key, the link's first one. */
 function viewFile(visit: LinkVisit, key: string): void | Promise<void> {
   const { core, guest, share } = visit;
-  const file = requireFile(guest, 'read', key);
+  const file = key ? requireFile(guest, 'read', key) : sharedItems(guest, share).files.at(0);
+  if (!file) return showItems(visit);
   const shown = {
     ...visit,
     isOnlyShown: !linkAllows(share, 'download'),

@@ -1,7 +1,8 @@
 import { resultCodes } from '@protocol';
 import type { Actor } from '../../commands/command';
 import { networkOf } from '../../http/networkOf';
-import { browserTicket, ownProof, setCookie } from '../../pages/webSignIn';
+import { browserCaller } from '../../pages/browserCaller';
+import { ownProof, setCookie } from '../../pages/webSignIn';
 import { Refusal } from '../../refusal';
 import { sendOn, type Visit } from '../../site/visit';
 import type { Share } from '../../store/shares';
@@ -24,8 +25,10 @@ export async function letIn(visit: Visit, gate: ShareGate): Promise<LinkVisit | 
   const { core, request, response, url, form } = visit;
   const { store, rights } = core;
   const share = gate.find(visit.key);
-  const { uin = NOBODY, session = '' } = browserTicket(core, request) ?? {};
-  const guest = through({ store, rights, caller: { uin, session, proof: {} } }, share);
+  const caller = browserCaller(core, request) ?? { uin: NOBODY, session: '', proof: {} };
+  const guest = through({ store, rights, caller }, share);
+  // What the account knows is behind its independent password, too.
+  const uin = caller.proof.isLocked ? NOBODY : caller.uin;
   const pass = ownProof(gate.passwords.passOf(share), request);
   const [, shown] =
     new RegExp(`(?:^|; *)${PASS_COOKIE}=([\\w-]+)`).exec(request.headers.cookie ?? '') ?? [];

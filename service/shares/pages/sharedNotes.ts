@@ -3,6 +3,7 @@ import { askerOf } from '../../asker';
 import { html } from '../../pages/html';
 import { Unreadable } from '../../readers';
 import type { Note } from '../../store/notes';
+import { isOpenTo } from '../linkRule';
 import type { LinkVisit } from './linkVisit';
 
 export const noteStyle = `
@@ -21,10 +22,13 @@ export const noteStyle = `
 .note blockquote { padding-left: 12px; border-left: 3px solid #e5e8ef; color: #626b79 }
 `;
 
-/** The link's notes as they are now, one after the other. */
+/** The link's notes as they are now, one after the other, until it ends. */
 export async function* sharedNotes(visit: LinkVisit): AsyncGenerator<string | Buffer> {
-  const { notes } = visit.guest.store;
+  const { store, caller } = visit.guest;
+  const { notes, shares } = store;
   for (const id of notes.ofShare(visit.share.id)) {
+    const share = shares.byId(visit.share.id);
+    if (!share || !isOpenTo(share, caller.proof, visit.core.now())) return;
     const note = notes.byId(id);
     if (!note || note.clear_time !== null) continue;
     yield `<article class="note" aria-label="${html`${decodeEntities(note.title)}`.text}">`;

@@ -81,7 +81,8 @@ function upload({ path, info }: UploadWish) {
 
 function download({ folder, info }: DownloadWish) {
   return ended((callback) => {
-    const taskId = nextTask();
+    // By the same one it goes on after the program has ended.
+    const taskId = `bench${folder}/${info.filename}`;
     void downloads.createDownload(taskId, folder, info, false, callback);
     downloads.startDownload(JSON.stringify({ taskId }));
   });

@@ -51,9 +51,9 @@ export function windowDownloads(service: object): DownloadBridge {
   const downloads = new Jobs();
   return {
     setTotalCallback: (callback) => void posted.setTotalCallback(callback),
-    createDownload(taskId, folder, info, overwrite, callback, isFirstTry) {
+    createDownload(taskId, folder, info, overwrite, callback, formerName) {
       const { handle, report } = downloads.add(JSON.stringify({ taskId }), callback);
-      const created = posted.createDownload(taskId, folder, info, overwrite, report, isFirstTry);
+      const created = posted.createDownload(taskId, folder, info, overwrite, report, formerName);
       return created.catch((error: unknown) => {
         downloads.remove(handle);
         throw error;
@@ -69,7 +69,10 @@ export function windowDownloads(service: object): DownloadBridge {
     },
     discardDownload: (taskId, folder, filename) =>
       void posted.discardDownload(taskId, folder, filename),
-    findDownloaded: (folder, info, since) => posted.findDownloaded(folder, info, since),
+    makeFolder: (...folder) => posted.makeFolder(...folder),
+    findDownloaded: (taskId, folder, filename) => posted.findDownloaded(taskId, folder, filename),
+    forgetDownloads: (ids) => void posted.forgetDownloads(ids),
+    keepDownloads: (ids) => void posted.keepDownloads(ids),
   };
 }
 

@@ -223,7 +223,7 @@ const cases: Cases = {
   DiskFileRename: () => ({ ...file(), filename: newName() }),
   DiskFileUpload: () => {
     const file_data = Buffer.from('same').toString('base64');
-    return { ...upload('same'), file_data, file_exist_option: 1 };
+    return { ...upload('same'), file_data, file_exist_option: 6, upload_id: 'same' };
   },
   DiskRecycleClear: async () => deleted().then(() => ({})),
   DiskRecycleDirFileBatchRestore: async () => {

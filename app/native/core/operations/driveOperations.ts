@@ -28,6 +28,7 @@ const uploadFields = [
   'file_attr_mtime',
   'ext_info',
   'replaced_file',
+  'upload_id',
 ] as const;
 
 /** What changes the drive, and what is asked before a transfer. */

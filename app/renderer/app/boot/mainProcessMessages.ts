@@ -1,4 +1,5 @@
 import { bridge } from '@shared/bridge';
+import { whenIn } from '@shared/base/gate';
 import { report } from '@shared/base/report';
 import { emitter } from '@core/emitter';
 import { lastWork } from '@core/lastWork';
@@ -29,9 +30,24 @@ export function followMainProcess(): void {
       report.beacon(id, content),
   );
   main.on('ulmoReport', (_event, options: Record<string, unknown>) => report.ulmo(options));
-  main.on('EXTERNAL_REQUEST', (_event, request: ExternalRequest) => void runExternal(request));
+  main.on(
+    'EXTERNAL_REQUEST',
+    whenIn((_event, request: ExternalRequest) => runExternal(request)),
+  );
   main.shellUploadService.on('upload', (paths) => emitter.emit('upload:shellUpload', paths));
   main.on('zv:renderQuit', () => void prepareQuit());
+  main.on('zv:sessionLost', () => store.commit('userInfo/setLoaded', false));
+  followSight();
+}
+
+function followSight(): void {
+  let isPutAway = false;
+  const look = () => store.commit('control/setInSight', !isPutAway && !document.hidden);
+  document.addEventListener('visibilitychange', look);
+  bridge().on('zv:putAway', (_event, isAway: boolean) => {
+    isPutAway = isAway;
+    look();
+  });
 }
 
 /** The main process puts a bound on this wait. */

@@ -1,23 +1,25 @@
 // @vitest-environment happy-dom
+import { setTimeout } from 'node:timers/promises';
 import { expect, it, vi } from 'vitest';
 import { provideDialogs, type ToastOptions } from '@core/user/windowDialogs';
 import { store } from '@core/store';
 import { startTestWindow } from '@core/testWindow';
 import { register } from './register';
 
-it('shows the teams of a user whose record came at the second try only', async () => {
+it('shows the teams of a user as soon as they are in, and none before', async () => {
   let isConnected = false;
-  const answer = <Value>(value: Value) =>
-    isConnected ? Promise.resolve(value) : Promise.reject({ ret: -101, msg: '网络连接失败' });
   const teams = [{ team_uin: 8, dir_key: 'root', team_data: { team_name: 'design' } }];
   startTestWindow({
     loginInfo: { uin: '1' },
-    'relq.invoke': () => answer({ uin: 1, nick_name: 'mira' }),
+    'relq.invoke': async () => {
+      if (!isConnected) throw { ret: -101, msg: '网络连接失败' };
+      return { uin: 1, nick_name: 'mira' };
+    },
     'sdk.inSpace': () => ({
       team: {
-        getTeamList: () => answer({ user_team_data_list: teams }),
-        fetchTeamUserAndGroupList: () => answer({}),
-        fetchUnreadNoticeCount: () => answer({}),
+        getTeamList: async () => ({ user_team_data_list: teams }),
+        fetchTeamUserAndGroupList: async () => ({}),
+        fetchUnreadNoticeCount: async () => ({}),
       },
     }),
   });
@@ -27,6 +29,8 @@ it('shows the teams of a user whose record came at the second try only', async (
 
   register();
   await vi.waitFor(() => expect(error).toHaveBeenCalledOnce());
+  await setTimeout(0);
+  expect(store.state.team.teamList).toEqual([]);
   isConnected = true;
   (error.mock.calls[0]![0] as ToastOptions).actionClick!();
   await vi.waitFor(() =>

@@ -5,6 +5,7 @@ import { store } from '@core/store';
 import { registerTeamSpaces, teamModule } from '@features/team';
 import { userInfoModule } from '@core/user/userInfo';
 import { layoutModule, navModule } from '@frame';
+import { letIn, setGate } from '@shared/base/gate';
 import { onReturn } from '@shared/base/returns';
 
 const TIME_BETWEEN_NOTICES = 10_000;
@@ -18,17 +19,25 @@ export function register(): void {
   store.registerModule('ad', adModule);
   store.registerModule('team', teamModule);
   registerTeamSpaces();
-  store
-    .dispatch('userInfo/loadUserInfo')
-    .then(() => store.dispatch('team/loadUserTeamList'))
-    .then(followTeams)
-    // The actions have told the user.
-    .catch(() => undefined);
+  guardWindow();
+  // The action has told the user.
+  store.dispatch('userInfo/loadUserInfo').catch(() => undefined);
+  // Before the independent password a window shows no team, nor lets anybody into one.
+  letIn(() => void store.dispatch('team/loadUserTeamList').then(followTeams));
+}
+
+/** Until the user is in, and once they are out again. What is open stays, but out of sight. */
+function guardWindow(): void {
+  store.watch(({ userInfo }) => userInfo.loaded, setGate, { immediate: true, flush: 'sync' });
+  store.watch(
+    ({ userInfo: { noLogin, loaded, lastUin } }) => noLogin || (!loaded && lastUin !== null),
+    (isLocked) => document.body.classList.toggle('is-locked', isLocked),
+  );
 }
 
 /**
- * The user joins teams in the browser, too, and a start that needed a second try has missed them all.
- * What others do with the user's rights and in the open folder shows soon, also while the window is in use.
+ * The user joins teams in the browser, too. What others do with the user's rights and in the open folder
+ * shows soon, also while the window is in use.
  */
 function followTeams(): void {
   const catchUp = () => void store.dispatch('team/catchUp');
@@ -38,8 +47,4 @@ function followTeams(): void {
     if (isTeamShown) void store.dispatch('team/followNotices');
     if (isShown('teamFile') && !document.hidden) store.view('teamFile').dispatch('catchUp');
   }, TIME_BETWEEN_NOTICES);
-  store.watch(
-    ({ userInfo }) => userInfo.loaded,
-    (loaded) => loaded && catchUp(),
-  );
 }

@@ -11,7 +11,7 @@ export function setUpPage(app: App): void {
   app.use(kitPlugin, { dragdrop: vDragdrop }).use(dialogsPlugin);
   provideDialogs({
     toast: zvToast,
-    alert: (options) => zvConfirm.alert(options),
+    alert: (options) => zvConfirm.alert({ ...options, beforeSignIn: true }),
     ...accountDialogs,
   });
   document.body.addEventListener('contextmenu', (event) => {

@@ -7,6 +7,8 @@ export interface ControlState {
   /** Search results cover the current view. */
   searching: boolean;
   noteFullscreen: boolean;
+  /** The window is neither minimised nor put away into the tray. */
+  isInSight: boolean;
   /** The view reloads when it is shown next. */
   recentNeedUpdate: boolean;
   recycleNeedUpdate: boolean;
@@ -24,6 +26,7 @@ export const controlModule = defineModule({
   state: (): ControlState => ({
     searching: false,
     noteFullscreen: false,
+    isInSight: true,
     recentNeedUpdate: false,
     recycleNeedUpdate: false,
     hasTeam: false,
@@ -50,6 +53,9 @@ export const controlModule = defineModule({
     triggerNoteFullscreen(state, fullscreen: boolean = !state.noteFullscreen) {
       state.noteFullscreen = fullscreen;
       document.body.classList.toggle('fullscreen', Boolean(fullscreen));
+    },
+    setInSight(state, isInSight: boolean) {
+      state.isInSight = isInSight;
     },
     triggerSelectionMode(state, selecting: unknown) {
       state.isSelectionMode = Boolean(selecting);

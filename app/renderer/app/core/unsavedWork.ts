@@ -44,7 +44,8 @@ function guardQuit(): void {
 
 /** Whoever has just confirmed the quit still sees the window. */
 async function saveAndQuit(): Promise<void> {
-  const sign = setTimeout(() => zvToast.info('正在完成未结束的操作，随后退出'), PATIENCE);
+  const message = '正在完成未结束的操作，随后退出';
+  const sign = setTimeout(() => zvToast.info({ message, beforeSignIn: true }), PATIENCE);
   const isDone = await save();
   clearTimeout(sign);
   bridge().emit('zv:workSaved', isDone && !isUnsaved());
@@ -67,6 +68,7 @@ function guardReload(): void {
       title: '提示',
       msg: '您可能有数据没有保存，或有操作尚未完成',
       okBtnText: '仍然刷新',
+      beforeSignIn: true,
       ok: reloadAnyway,
     });
   }

@@ -1,5 +1,6 @@
 import { emitter } from '@core/emitter';
 import type { Place } from '@core/place';
+import { whenIn } from '@shared/base/gate';
 import { bridge } from '@shared/bridge';
 import type { FileNode } from '@shared/model/fileNode';
 import { zvToast } from '@shared/ui';
@@ -20,7 +21,10 @@ const lists = new Map<number, FileNode[]>();
 let lastId = 0;
 
 export function copyFilesToClipboard(nodes: FileNode[], onPaste: PastedOutside): void {
-  bridge().clipboard?.copy(keep(nodes), (_id, folder) => onPaste(nodes, folder));
+  bridge().clipboard?.copy(
+    keep(nodes),
+    whenIn((_id, folder: string) => onPaste(nodes, folder)),
+  );
 }
 
 /** `onAbandoned` is not called when a later copy or cut of this window took the clipboard. */
@@ -33,10 +37,10 @@ export function cutFilesToClipboard(
   console.log(`[copyPaste] cutFilesToClipboard called mapId=${id} files=[${keysOf(nodes)}]`);
   bridge().clipboard?.cut(
     id,
-    (_id, folder) => {
+    whenIn((_id, folder: string) => {
       console.log(`[copyPaste] cut native callback fired id=${id} filePath=${folder}`);
       onPaste(nodes, folder);
-    },
+    }),
     () => id === lastId && onAbandoned(),
   );
 }
@@ -47,7 +51,10 @@ export function cutFilesToClipboard(
  */
 export function reserveClipboard(): () => Promise<boolean> {
   const id = keep([]);
-  bridge().clipboard?.copy(id, () => zvToast.warn('项目尚未全部列出，未能粘贴'));
+  bridge().clipboard?.copy(
+    id,
+    whenIn(() => zvToast.warn('项目尚未全部列出，未能粘贴')),
+  );
   return async () => (await bridge().clipboard?.getPasteValue())?.context === id;
 }
 

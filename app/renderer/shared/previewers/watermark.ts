@@ -49,12 +49,12 @@ function drawTile(look: typeof defaults): string {
   const degrees = Number(look.rotate);
   const pen = tile.getContext('2d')!;
   const font = `${look.fontSize} ${look.font}`;
+  const lineHeight = parseInt(look.fontSize) * 1.2;
   Object.assign(pen, { textAlign, textBaseline, fillStyle, shadowColor, shadowBlur, font });
   pen.rotate((degrees * Math.PI) / 180);
-  pen.fillText(
-    look.text,
-    -Math.trunc(width / 6),
-    degrees > 0 ? 0 : height - Math.trunc(height / 6),
-  );
+  const top = degrees > 0 ? 0 : height - Math.trunc(height / 6);
+  for (const [index, line] of look.text.split('\n').entries()) {
+    pen.fillText(line, -Math.trunc(width / 6), top + index * lineHeight);
+  }
   return tile.toDataURL('image/png');
 }

@@ -247,6 +247,7 @@ export class ShareService extends BaseService {
       ppdir_key: item.ppdir_key,
       pdir_key: item.pdir_key,
       file_id: item.file_id,
+      upload_id: item.upload_id,
       filename: item.filename,
       file_sha: item.file_sha,
       file_size: item.file_size,

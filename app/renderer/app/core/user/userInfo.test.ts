@@ -37,10 +37,9 @@ describe('the independent password', () => {
     await store.dispatch('userInfo/loadUserInfo', { silent });
     expect(store.getters['userInfo/loaded']).toBe(loaded);
     expect(windowDialogs.enterIndepPassword).toHaveBeenCalledTimes(dialogs);
-    const told = main.calls.filter(([member]) => member === 'emit');
-    expect(told).toEqual(
-      loaded ? [['emit', 'zv:updateStore', { userInfo: { loaded: true } }]] : [],
-    );
+    const told = main.calls.flatMap(([member, , slice]) => (member === 'emit' ? [slice] : []));
+    const isAsked = dialogs > 0 && { userInfo: { loaded: false, isAsked: true } };
+    expect(told).toEqual([loaded ? { userInfo: { loaded } } : isAsked].filter(Boolean));
   });
 
   it('is asked for again after the user has signed out', async () => {

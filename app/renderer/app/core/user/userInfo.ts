@@ -61,6 +61,7 @@ export const userInfoModule = defineModule({
     showLogin(state) {
       state.noLogin = true;
       state.loaded = false;
+      updateMainStore({ userInfo: { loaded: false } });
       indepToken.forget();
       account.logout();
       logger.log('showLogin');
@@ -179,6 +180,7 @@ export const userInfoModule = defineModule({
     renderModalEnterIndPwd({ state, commit }) {
       if (state.noLogin) return;
       closePasswordDialog();
+      updateMainStore({ userInfo: { loaded: false, isAsked: true } });
       closeOpenPasswordDialog = windowDialogs.enterIndepPassword({
         uin: state.uin ?? 0,
         name: state.nick_name ?? '',
@@ -334,7 +336,7 @@ let endNotice = () => {};
 function notify(reason: ToastOptions): void {
   endNotice();
   const until = new Promise<void>((resolve) => (endNotice = resolve));
-  windowDialogs.toast.error({ ...reason, until });
+  windowDialogs.toast.error({ ...reason, until, beforeSignIn: true });
 }
 
 let closeOpenPasswordDialog: (() => void) | undefined;

@@ -7,6 +7,8 @@ export interface ToastOptions {
   actionClick?: () => void;
   /** It closes once this resolves. */
   until?: Promise<unknown>;
+  /** It shows also to someone who isn't in yet. */
+  beforeSignIn?: boolean;
 }
 
 /**

@@ -1,5 +1,6 @@
 import { defineAsyncComponent } from 'vue';
 import type { WindowDialogs } from '@core/user/windowDialogs';
+import { letIn } from '@shared/base/gate';
 import { openDialog } from '@shared/ui';
 import { showNotion, zvFrozenDialog } from './modalPages';
 import { enterIndepPassword } from './passwordDialogs';
@@ -13,8 +14,8 @@ const SpaceEmergency = defineAsyncComponent(() => import('./SpaceEmergency.vue')
 /** What the user's store asks the window to show about the account. */
 export const accountDialogs: Omit<WindowDialogs, 'toast' | 'alert'> = {
   enterIndepPassword,
-  frozenDialog: zvFrozenDialog.show,
-  notion: showNotion,
+  frozenDialog: () => void letIn(zvFrozenDialog.show),
+  notion: (address) => void letIn(() => showNotion(address)),
 
   recoveryPrompt({ isSafeboxOpen }) {
     openDialog(RecoveryPrompt, (finish) => ({

@@ -13,18 +13,22 @@ export const enterIndepPassword: WindowDialogs['enterIndepPassword'] = ({
   done,
   leave,
 }) =>
-  openDialog(Enter, (close) => ({
-    uin,
-    name,
-    onDone: () => {
-      close();
-      done();
-    },
-    onLeave: () => {
-      close();
-      leave();
-    },
-  })).close;
+  openDialog(
+    Enter,
+    (close) => ({
+      uin,
+      name,
+      onDone: () => {
+        close();
+        done();
+      },
+      onLeave: () => {
+        close();
+        leave();
+      },
+    }),
+    { beforeSignIn: true },
+  ).close;
 
 export function createIndepPassword(): void {
   openDialog(Create, (close) => ({ onClose: () => close() }));

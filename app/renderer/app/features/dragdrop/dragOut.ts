@@ -1,6 +1,7 @@
 import type { ShellNotifierBridge } from '@bridge';
 import { emitter } from '@core/emitter';
 import type { Place } from '@core/place';
+import { whenIn } from '@shared/base/gate';
 import type { FileNode } from '@shared/model/fileNode';
 import { zvToast } from '@shared/ui';
 import { itemsText } from '../upload/itemsText';
@@ -20,11 +21,12 @@ export function letOut(event: DragEvent, items: readonly FileNode[], place: Plac
   event.dataTransfer!.effectAllowed = 'move';
   notifier ??= desktop.remote.get('ShellNotifier');
   const dragId = `${items[0]!.getName()}.url`;
-  notifier.NotifyChangeTargetPath((id, savePath) => {
+  const arrive = whenIn((id: string, savePath: string) => {
     if (id !== dragId) return;
     emitter.emit('operator:action', 'download', items, { ...place, dnd: true, savePath });
     tellDownload(items);
   });
+  notifier.NotifyChangeTargetPath(arrive);
   notifier.NotifyChangeStart(dragId);
   const source = event.target!;
   const tellEnd = () => notifier?.NotifyChangeEnd(dragId);

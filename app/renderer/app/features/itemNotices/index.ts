@@ -9,6 +9,12 @@ export interface FileNotice {
   btnText?: string;
 }
 
+interface FileNoticeOptions extends FileNotice {
+  submit?: () => void;
+  /** Is given what takes the notice back. */
+  shown?: (close: () => void) => void;
+}
+
 export interface Appeal {
   /** At least one; the first names them all. */
   fileNodes: readonly FileNode[];
@@ -19,14 +25,15 @@ export interface Appeal {
 
 /** One item with a line of explanation and one button, which calls `submit`. */
 export const fileNoticeDialog = {
-  async show({ submit, ...notice }: FileNotice & { submit?: () => void }): Promise<void> {
+  async show({ submit, shown, ...notice }: FileNoticeOptions): Promise<void> {
     const { default: dialog } = await inSameEvent(import('./ZvFileNoticeDialog.vue'));
-    const isSubmitted = await openDialog(dialog, (finish: (isSubmitted?: true) => void) => ({
+    const { answer, close } = openDialog(dialog, (finish: (isSubmitted?: true) => void) => ({
       ...notice,
       onSubmit: () => finish(true),
       onClose: finish,
-    })).answer;
-    if (isSubmitted) submit?.();
+    }));
+    shown?.(close);
+    if (await answer) submit?.();
   },
 };
 

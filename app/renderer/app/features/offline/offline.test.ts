@@ -29,6 +29,7 @@ beforeEach(() => {
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout', 'setInterval', 'clearInterval'] });
   [list, sent, refuses] = [[], [], []];
   startTestWindow({
+    'download.keepDownloads': () => {},
     'relq.invoke': ({ name, data }: { name: string; data: unknown }) => {
       sent.push([name, data]);
       if (refuses.includes(name)) return Promise.reject({ ret: 7, msg: 'refused' });

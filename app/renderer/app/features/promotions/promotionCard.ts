@@ -1,5 +1,6 @@
 import { onBeforeUnmount, watch } from 'vue';
 import { useWindowStore } from '@core/store';
+import { letIn } from '@shared/base/gate';
 import { bridge } from '@shared/bridge';
 import { inServiceScheme } from './addresses';
 
@@ -42,7 +43,7 @@ export function usePromotionCard(): void {
       if (nextInterval) askAfter(nextInterval);
       if (!needShow) return;
       void store.dispatch('ad/resetNeedShow');
-      if (card.pic) openCard();
+      if (card.pic) letIn(openCard);
     },
   );
 }

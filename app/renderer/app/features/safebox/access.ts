@@ -125,9 +125,8 @@ export const accessActions = {
       return false;
     }
     saveSafeKey(state, check.safeKey);
-    if (check.silent) return true;
     refreshSafeToken(state, answer.safe_token);
-    state.loginTimeout = false;
+    if (!check.silent) state.loginTimeout = false;
     return true;
   },
 
@@ -145,16 +144,28 @@ export const accessActions = {
   },
 
   async modifyPwd({ state }: Context, { safeKey }: { safeKey: string }): Promise<void> {
+    await requireUser(state);
     await drive().modifySafeBoxPassword({ oldSafeKey: state.safeKey, newSafeKey: safeKey });
     saveSafeKey(state, safeKey);
   },
 
   async setStrategy({ state }: Context, wish: { safe_strategy: SafeStrategy }): Promise<void> {
-    const safeKey = state.keyType === KeyType.indepToken ? state.indepToken : state.safeKey;
+    const isSafebox = state.keyType === KeyType.safeKey;
+    if (isSafebox) await requireUser(state);
+    const safeKey = isSafebox ? state.safeKey : state.indepToken;
     const answer = await drive().setSafeBoxStrategy({ safeKey, safeStrategy: wish.safe_strategy });
     state.safeStrategy = answer.safe_strategy ?? null;
   },
 };
+
+/**
+ * The key proves the password however long ago that was given. The token says whether its user is still
+ * there: one that has ended locks the safebox.
+ */
+async function requireUser(state: AccessState): Promise<void> {
+  const { refresh_safe_token } = await drive().refreshSafeBoxToken({ safeToken: state.safeToken });
+  refreshSafeToken(state, refresh_safe_token);
+}
 
 function refreshSafeToken(state: AccessState, token: string | undefined): void {
   if (!token) return;

@@ -42,6 +42,8 @@ async function goModify(resetIndeppwdStrategy: boolean, isSafeboxOpen: boolean):
 
 async function verifyPwd(resetIndeppwdStrategy: boolean, isSafeboxOpen: boolean): Promise<void> {
   startLoads();
+  // The day's lock may have ended since.
+  if (isSafeboxOpen) void store.dispatch('safebox/checkSafeboxStatus');
   const { default: dialog } = await inSameEvent(import('./dialogs/VerifyPwdBox.vue'));
   const outcome = await openDialog(dialog, (finish: (end?: 'passed' | 'forgotten') => void) => ({
     resetIndeppwdStrategy,

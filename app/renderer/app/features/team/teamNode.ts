@@ -1,5 +1,6 @@
 import { shallowReactive } from 'vue';
 import type { TeamData, TeamGroupItem, TeamItem, TeamMemberItem } from '@protocol';
+import { watermarkText } from '@protocol/watermarkText';
 import { FileNode } from '@shared/model/fileNode';
 import { TeamGroup } from './teamGroup';
 import { TeamMember } from './teamMember';
@@ -74,7 +75,7 @@ export class TeamNode extends FileNode {
   /** What lies over all that the member looks at; none where the team doesn't want that. */
   getWatermark(uin: number | string): string | undefined {
     if (!this.teamData.view_watermark_flag) return undefined;
-    return this.getMember(uin)?.getName() ?? this.record.record_name;
+    return watermarkText(this.getMember(uin)?.getName() ?? this.record.record_name ?? '', uin);
   }
   /** Days until its plan ends when 30 or fewer are left, else 0. */
   getNearExpiredDay(): number {

@@ -17,6 +17,9 @@ import { registerManager } from './managerModule';
 const answers = {
   'download.setTotalCallback': () => {},
   'download.discardDownload': () => {},
+  'download.findDownloaded': async () => undefined,
+  'download.forgetDownloads': () => {},
+  'download.keepDownloads': () => {},
   'relq.invoke': async () => ({ dir_info_list: [{ dir_key: 'top' }] }),
   'sdk.disk.checkDownloadFile': () => Promise.reject({ ret: 1020, msg: 'gone' }),
 };
@@ -245,6 +248,33 @@ it('knows that the safebox is at work again in a group that has failed', async (
   await store.dispatch('manager/clearAll');
 });
 
+it.each([
+  ['goes on with the safebox uploads that the client ended with', 'process', undefined, 'readying'],
+  ['leaves them alone where the user had paused them', 'pause', undefined, 'pause'],
+  ['goes on with those, too, when all were to be started', 'pause', 'manager/startAll', 'readying'],
+] as const)('%s, once the password is given', async (_case, stored, order, outcome) => {
+  startTestWindow({
+    ...answers,
+    'fs.fileLookup_': () => new Promise(() => {}),
+    'upload.withdrawSmallFile': () => {},
+  });
+  const safebox = { namespaced: true, state: () => ({ loginTimeout: true }) };
+  store.registerModule('safebox', safebox as never);
+  onTestFinished(() => store.unregisterModule('safebox'));
+  await taskRecordService.recordReceiver([groupOf('a', stored)]);
+  await store.dispatch('manager/loadRecordList');
+  const child = store.state.manager!.safeboxTaskNode!.getSubTasks()[0]!;
+  if (order) {
+    await store.dispatch(order);
+    expect(document.body.textContent).toContain('输入密码后会继续其中的任务');
+  }
+  expect(child.getState()).toBe('pause');
+  Object.assign(store.state.safebox!, { loginTimeout: false });
+  await comeToRest();
+  expect(child.getState()).toBe(outcome);
+  await store.dispatch('manager/clearAll');
+});
+
 it('writes no name of the safebox into the records, and has it again after a restart', async () => {
   const write = vi.spyOn(taskRecordService, 'recordReceiver');
   onTestFinished(() => write.mockRestore());
@@ -252,7 +282,9 @@ it('writes no name of the safebox into the records, and has it again after a res
   store.commit('manager/addTasks', zvDownload.submitDownload('/to', [node], { safebox: true }));
   const [row] = await storedRows();
   expect(JSON.stringify(write.mock.calls)).not.toContain('hushed');
-  expect(restoreDownload(row)?.getName()).toBe('hushed');
+  const restored = restoreDownload(row)!;
+  // It gets its date when it is done.
+  expect([restored.getName(), restored.completeTime_]).toEqual(['hushed', '']);
 });
 
 it('tells no more of finished transfers once their items are in the safebox', async () => {
@@ -266,6 +298,7 @@ it('tells no more of finished transfers once their items are in the safebox', as
   ) => ({
     ...record,
     uniqueId_: name,
+    name_: name,
     saveState_,
     fileNode_: { ...fileNode_, _id, _pdir_key: pdir_key, _name: name },
   });

@@ -20,7 +20,7 @@ import {
 } from '@transfer/offline';
 import { taskRecorder } from '@transfer/records';
 import { TaskQueueState, TaskState, type zvTask, type zvTaskQueue } from '@transfer/tasks';
-import { announceNoMore, zvUploader } from '@transfer/upload';
+import { announceNoMore, BelongTask, zvUploader } from '@transfer/upload';
 import { loadCloudConfig, type Privileges } from '../account/vip';
 import {
   categoryOf,
@@ -29,6 +29,7 @@ import {
   isOfSafebox,
   isOfTeam,
   isSafeboxGroup,
+  wantsPassword,
   type ListedParent,
   type ListedTask,
   type WindowTask,
@@ -58,6 +59,8 @@ interface State {
   offlineTaskQueue: Raw<OfflineTaskQueue>;
   privilege: Privileges | null;
   safeboxTaskNode: ListedParent | null;
+  /** What goes on as soon as the safebox's password is given. */
+  awaitingPassword: Raw<Set<ListedTask>>;
   /** The folder task that is open in the list, and the way to it from the top. */
   curMutiTask: ListedParent | null;
   curMutilTaskQueue: ListedParent[];
@@ -91,6 +94,10 @@ export function registerManager(): void {
   if (store.hasModule('manager')) return;
   store.registerModule('manager', managerModule);
   store.commit('manager/init');
+  store.watch(
+    ({ safebox }) => safebox?.loginTimeout === false,
+    (isGiven) => isGiven && store.commit('manager/passwordGiven'),
+  );
   sayTransfers();
 }
 
@@ -106,6 +113,7 @@ const managerModule = defineModule({
     offlineTaskQueue: markRaw(new OfflineTaskQueue()),
     privilege: null,
     safeboxTaskNode: null,
+    awaitingPassword: markRaw(new Set()),
     curMutiTask: null,
     curMutilTaskQueue: [],
     spaceNotEnough: false,
@@ -162,6 +170,16 @@ const managerModule = defineModule({
       const above = path.includes(task) ? path.slice(0, path.indexOf(task)) : path;
       openPath(state, [...above, task]);
     },
+    /** Asks for the password that the task waits for. */
+    resumeWithPassword(state, task: ListedTask) {
+      state.awaitingPassword.add(task);
+      openPath(state, [task as ListedParent]);
+    },
+    passwordGiven(state) {
+      const tasks = [...state.awaitingPassword].filter((task) => task.isPause() || task.isFail());
+      state.awaitingPassword.clear();
+      for (const task of tasks) task.changeState(TaskState.IDLE);
+    },
     exitMutiTask(state) {
       openPath(state, []);
     },
@@ -182,11 +200,14 @@ const managerModule = defineModule({
       commit('setPrivilege', (await loadCloudConfig()).cloudPrivilege);
       bridge().upload.vipSpeedup();
     },
-    async loadRecordList({ state }) {
+    async loadRecordList({ state, rootState }) {
       const tasks = await restoreTasks(() => state.taskRootNode.getAllTasks());
       const open = tasks.filter((task) => !isSafeboxGroup(task));
       list(state, open);
-      for (const group of tasks.filter(isSafeboxGroup)) adoptGroup(state, group as ListedParent);
+      for (const group of tasks.filter((task) => task instanceof BelongTask)) {
+        adoptGroup(state, group);
+        if (group.wasAtWork) resumeGroup(state, rootState);
+      }
       for (const queue of queuesOf(state)) queue.updateTaskstate();
       // The user has signed in again since.
       for (const task of open) if (hasLostSession(task)) task.restart();
@@ -254,16 +275,17 @@ const managerModule = defineModule({
     startAll({ state, rootState }) {
       for (const queue of queuesOf(state)) queue.restart();
       state.offlineTaskQueue.restart();
-      resumeGroup(state, rootState);
+      resumeAllInGroup(state, rootState);
     },
     pauseAll({ state }) {
+      state.awaitingPassword.clear();
       for (const queue of queuesOf(state)) queue.pause();
       state.safeboxTaskNode?.changeState(TaskState.PAUSE);
     },
     retryError({ state, rootState }) {
       for (const task of queuesOf(state).flatMap((queue) => queue.getErrorTasks())) task.restart();
       for (const task of state.offlineTaskQueue.getErrorTasks()) task.changeState(TaskState.IDLE);
-      resumeGroup(state, rootState);
+      resumeAllInGroup(state, rootState);
     },
     cancelError({ state }) {
       removeWhere(state, (task) => task.isFail());
@@ -286,7 +308,7 @@ const managerModule = defineModule({
     /** Its tasks stand in its place. Its row goes only when theirs are there, so that no crash costs any. */
     async endWish({ state }, wish: WindowTask) {
       state.taskRootNode.removeTasks([wish]);
-      wish.holder?.release();
+      wish.holder?.removeTask(wish);
       redraw(state);
       await taskRecorder.settle();
       taskRecorder.forget([wish]);
@@ -335,8 +357,20 @@ function adoptGroup(state: State, group: ListedParent): void {
   redraw(state);
 }
 
-function resumeGroup({ safeboxTaskNode }: State, { safebox }: RootState): void {
-  if (safebox && !safebox.loginTimeout) safeboxTaskNode?.changeState(TaskState.IDLE);
+/** Answers whether it waits for the password. */
+function resumeGroup(
+  { safeboxTaskNode: group, awaitingPassword }: State,
+  root: RootState,
+): boolean {
+  if (!group?.isPause() && !group?.isFail()) return false;
+  const isLocked = wantsPassword(group, root);
+  if (isLocked) awaitingPassword.add(group);
+  else group.changeState(TaskState.IDLE);
+  return isLocked;
+}
+
+function resumeAllInGroup(state: State, root: RootState): void {
+  if (resumeGroup(state, root)) zvToast.info('保险箱已锁定，输入密码后会继续其中的任务');
 }
 
 function openPath(state: State, path: ListedParent[]): void {
@@ -382,7 +416,7 @@ function remove(state: State, tasks: readonly ListedTask[]): void {
   for (const task of own) {
     if (task === state.safeboxTaskNode) state.safeboxTaskNode = null;
     if (task === state.curMutilTaskQueue[0]) openPath(state, []);
-    task.holder?.release();
+    task.holder?.removeTask(task);
     if (!task.isDone()) task.destroy();
   }
   redraw(state);

@@ -1,4 +1,5 @@
 import { inSteps, type Steps } from '@shared/base/inSteps';
+import { bridge } from '@shared/bridge';
 import { restoreDownload, zvDownload, type DownloadTask } from '@transfer/download';
 import { taskRecorder, taskRecordService, type TaskRecord } from '@transfer/records';
 import { BelongTask, restoreUpload, UploadWish, zvUploader } from '@transfer/upload';
@@ -46,8 +47,10 @@ export async function restoreTasks(listed: () => readonly ListedTask[]): Promise
     console.error(`${damaged.length} task records are damaged`);
     void taskRecordService.deleteRecord(damaged);
   }
+  const isDownload = (task: ListedTask) => task.getBizType() === 'download';
+  const open = [...listed(), ...tasks].filter((task) => isDownload(task) && !task.isDone());
+  bridge().download.keepDownloads(open.map((task) => task.uniqueId_));
   // Only now, so that none gets on before the list records it.
-  const isDownload = (task: WindowTask) => task.getBizType() === 'download';
   const isWish = (task: WindowTask) => task instanceof UploadWish;
   zvDownload.addTask(tasks.filter(isDownload) as DownloadTask[]);
   zvUploader.addTask(

@@ -73,7 +73,7 @@ it('goes on after a crash with what has no task yet, in the same place', async (
   expect([listed()[0], again.getDestPathText()]).toEqual([first, 'Trip/Open']);
   expect(again.toRecord()).toMatchObject({
     fileNode_: { _pdir_key: 'open', _ppdir_key: 'above', _category: 'sharedir' },
-    extraInfo_: first!.toRecord().extraInfo_,
+    extraInfo_: second!.toRecord().extraInfo_,
   });
 });
 

@@ -45,6 +45,7 @@ export async function carryOut(wish: UploadWish): Promise<void> {
       const tasks = await submit(folder, items, uploadContext, {
         finished,
         mayGoOn: () => wish.mayGoOn(),
+        isWanted: () => !wish.isStop(),
         wish: wish.uniqueId_,
       });
       if (!destDir) addBatchTasks(tasks);
@@ -85,7 +86,6 @@ let lastChoice: Promise<unknown> = Promise.resolve();
 /** One question after the other. */
 function chooseFolder(wish: UploadWish): Promise<FileNode | undefined> {
   const choice = lastChoice.then(async () => {
-    await userLoaded();
     if (wish.isStop()) return undefined;
     const { answer, close } = openDialog(ZvUploadBox, (finish: (folder?: FileNode) => void) => ({
       name: wish.getName(),
@@ -100,17 +100,4 @@ function chooseFolder(wish: UploadWish): Promise<FileNode | undefined> {
   });
   lastChoice = choice.catch(() => {});
   return choice;
-}
-
-/** Without the user's record there is no drive to choose from; files may come with the very start. */
-async function userLoaded(): Promise<void> {
-  let stopWatching = () => {};
-  await new Promise<void>((resolve) => {
-    stopWatching = store.watch(
-      ({ userInfo }) => userInfo.loaded,
-      (loaded) => loaded && resolve(),
-      { immediate: true },
-    );
-  });
-  stopWatching();
 }

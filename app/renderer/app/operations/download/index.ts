@@ -47,7 +47,7 @@ async function askAndSubmit(
 ): Promise<void> {
   const folder = await chooseFolder(nodes, space);
   if (!folder) return;
-  const wanted = await checkRepeatDownloadTask(nodes, folder);
+  const wanted = await checkRepeatDownloadTask(nodes, folder, space);
   const isOffered = folder === bridge().env.downloadPath;
   if (!wanted[0] || !(isOffered || (await isFolder(folder)) || (await confirmNewFolder()))) return;
   zvToast.info(`开始下载${describe(wanted[0].getName(), wanted.length)}`);
@@ -79,7 +79,11 @@ async function chooseFolder(fileNodes: FileNode[], space: Space): Promise<string
 }
 
 /** The items that the user still wants, knowing which are on their way to that folder already. */
-async function checkRepeatDownloadTask(nodes: FileNode[], folder: string): Promise<FileNode[]> {
+async function checkRepeatDownloadTask(
+  nodes: FileNode[],
+  folder: string,
+  space: Space,
+): Promise<FileNode[]> {
   const keyOf = (node: FileNode) => `${node.getId()}/${node.getName()}`;
   const queued = new Set(
     (zvDownload.taskQueue.getAliveAndPauseTasks() as DownloadTask[])
@@ -95,6 +99,7 @@ async function checkRepeatDownloadTask(nodes: FileNode[], folder: string): Promi
     { text: '重新下载', action: () => nodes },
     { text: '跳过', action: () => nodes.filter((node) => !queued.has(keyOf(node))) },
     { action: () => [] },
+    (close) => closeWithSafebox(space, close),
   )) as FileNode[];
 }
 

@@ -8,6 +8,7 @@ import type { Space } from '@shared/spaces';
 import { showNativeNotice, zvLimit, zvToast } from '@shared/ui';
 import { fetchDocument } from '@transfer/download';
 import { generateTaskID } from '@transfer/tasks';
+import { closeWithSafebox } from '../closeWithSafebox';
 import { editedCopies, type EditedCopy } from './editedCopies';
 import { isSameState, stateOf } from './fileState';
 
@@ -37,7 +38,7 @@ export class LocalEditDownload {
     const { fileNode, savePath, space } = this;
     const shareDir = space.downloadContext;
     try {
-      const wanted = { fileNode, savePath, shareDir, createTime: Date.now() };
+      const wanted = { fileNode, savePath, shareDir };
       const { info, beside } = await fetchDocument(wanted);
       this.versionsBeside = beside;
       const sha1 = info.fileSha1 ?? '';
@@ -58,14 +59,7 @@ export class LocalEditDownload {
         zvToast.error(`打开文件错误，(${ret})${msg || '文件下载失败'}`);
         callbacks.fail(event.error);
       };
-      const created = await download.createDownload(
-        generateTaskID(),
-        savePath,
-        info,
-        true,
-        hear,
-        true,
-      );
+      const created = await download.createDownload(generateTaskID(), savePath, info, true, hear);
       localPath = `${savePath}/${created.filename}`;
       this.sdkId = created.fileId;
       if (this.isStopped) return this.stopDownload();
@@ -120,6 +114,7 @@ export class LocalEditDownload {
       { text: '继续编辑', action: () => true },
       { text: '打开云端版本', action: () => false },
       { action: () => true },
+      (close) => closeWithSafebox(this.space, close),
     );
   }
 }

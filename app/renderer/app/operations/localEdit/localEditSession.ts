@@ -9,6 +9,7 @@ import { spaceOf, teamSpace } from '@shared/spaces';
 import { showNativeNotice, zvLimit, zvToast } from '@shared/ui';
 import { toErrorInfo } from '@transfer/tasks';
 import { FileTask, type UploadTask } from '@transfer/upload';
+import { closeWithSafebox } from '../closeWithSafebox';
 import { editedCopies, recordOf, type EditedCopy } from './editedCopies';
 import {
   findDestination,
@@ -256,6 +257,7 @@ export class LocalEditSession {
     const missing = `这台电脑上没有能打开${kind ? ` ${kind} ` : '这种'}文件的程序`;
     const download = { text: '下载', action: ask('download') };
     const failure = ['本地编辑', `${this.shownName()}打开失败`] as const;
+    const shown = (close: () => void) => closeWithSafebox(space, close);
     void (document.canPreview()
       ? showNativeNotice(
           ...failure,
@@ -263,8 +265,9 @@ export class LocalEditSession {
           { text: '预览', action: ask('preview') },
           download,
           {},
+          shown,
         )
-      : showNativeNotice(...failure, `${missing}，可以下载后在别处打开`, download));
+      : showNativeNotice(...failure, `${missing}，可以下载后在别处打开`, download, {}, {}, shown));
   }
 
   /** A failure is told once for each save; the watcher calls again. */

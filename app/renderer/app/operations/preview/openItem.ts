@@ -2,10 +2,12 @@ import { serviceAddress } from '@shared/base/serviceAddress';
 import { bridge } from '@shared/bridge';
 import type { FileNode } from '@shared/model/fileNode';
 import type { GroupOwner } from '@shared/requests/shareService';
+import type { Space } from '@shared/spaces';
 import { emitter } from '@core/emitter';
 import { fileNoticeDialog } from '@features/itemNotices';
 import { reportPreview } from '@features/preview';
 import { teamWatermark } from '@features/team';
+import { closeWithSafebox } from '../closeWithSafebox';
 import { callerSpace } from '../operatorOptions';
 import { playInCloud } from './cloudPlay';
 import { openPreviewer, type Options } from './openPreviewer';
@@ -14,7 +16,7 @@ export async function openItem(node: FileNode, options: Options): Promise<void> 
   const space = callerSpace(options, node);
   const { owner, safebox } = space.downloadContext;
   console.log(`[operator] preview a file of type ${node.getType()} in ${options.mod}`);
-  if (!node.canPreview()) await offerDownload(node, options);
+  if (!node.canPreview()) await offerDownload(node, options, space);
   else if (node.isVideo()) await playInCloud(node, space, options);
   // The safebox is open to this client, not to a browser.
   else if (node.isMorvaneDoc() && !safebox) openOnlineDocument(node, options, owner);
@@ -24,7 +26,7 @@ export async function openItem(node: FileNode, options: Options): Promise<void> 
 export async function openTeamItem(node: FileNode, options: Options): Promise<void> {
   const space = callerSpace(options, node);
   const teamUin = space.downloadContext.team_uin;
-  if (!node.canPreview()) await offerDownload(node, options);
+  if (!node.canPreview()) await offerDownload(node, options, space);
   else if (node.isVideo()) await playInCloud(node, space, options);
   else if (node.isMorvaneDoc()) openOnlineDocument(node, options);
   else {
@@ -45,8 +47,9 @@ function windowRequest(node: FileNode) {
   };
 }
 
-function offerDownload(fileNode: FileNode, options: Options): Promise<void> {
+function offerDownload(fileNode: FileNode, options: Options, space: Space): Promise<void> {
   return fileNoticeDialog.show({
+    shown: (close) => closeWithSafebox(space, close),
     fileNode,
     desc: '此文件类型无法预览，推荐下载后打开',
     btnText: '下载',

@@ -3,6 +3,7 @@ import type { DownloadItem } from '@protocol';
 import { resultCodes } from '@protocol/resultCodes';
 import type { FileNode } from '@shared/model/fileNode';
 import type { DiskService } from '@shared/requests/diskService';
+import { toErrorInfo } from '../tasks';
 
 const BATCH_SIZE = 100;
 /** For a larger file the request costs nothing beside its transfer. */
@@ -10,11 +11,11 @@ const LARGEST_FILE = 1 << 20;
 /** An address names the content of its moment: an older one is asked for again. */
 const LONGEST_KEPT = 10_000;
 /** Somebody has deleted the item, or moved it into the safebox. */
-export const GONE: unknown[] = [
-  resultCodes.fileGone,
-  resultCodes.folderGone,
-  resultCodes.safeTokenEnded,
-];
+const GONE: unknown[] = [resultCodes.fileGone, resultCodes.folderGone, resultCodes.safeTokenEnded];
+
+export function tellsGone(failure: unknown): boolean {
+  return GONE.includes(toErrorInfo(failure).ret);
+}
 
 interface Answer {
   address?: DownloadItem;
@@ -57,8 +58,7 @@ export class AddressBatches {
       ({ file_list: addresses = [] }): Answer[] =>
         addresses.length === nodes.size ? addresses.map((address) => ({ address })) : [],
       // By themselves thousands would take minutes to say so.
-      (failure: SdkError) =>
-        GONE.includes(failure.ret) ? this.findGone([...nodes], drive, failure) : [],
+      (failure: SdkError) => (tellsGone(failure) ? this.findGone([...nodes], drive, failure) : []),
     );
     this.askedAt = Date.now();
     this.answers.clear();

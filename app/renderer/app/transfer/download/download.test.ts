@@ -27,7 +27,9 @@ let address: Promise<object>;
 let batchAnswer: () => Promise<object>;
 let arrived: string[];
 let creating: Promise<string | void>;
-let makeFolder: (path: string) => Error | null;
+let isAway: boolean;
+/** On the disk. */
+let folders: Set<string>;
 
 const file = { file_id: 'f', pdir_key: 'p', filename: 'a.txt', file_size: 5 };
 const folder = { dir_key: 'd', pdir_key: 'p', dir_name: 'Work' };
@@ -42,7 +44,8 @@ beforeEach(() => {
   jobs = new Map();
   arrived = [];
   creating = Promise.resolve();
-  makeFolder = () => null;
+  isAway = false;
+  folders = new Set();
   outages = 0;
   gone = [];
   goneAs = resultCodes.fileGone;
@@ -60,18 +63,25 @@ beforeEach(() => {
     'sdk.disk.fetchDirFileListAll': (key: string) => listing(key),
     'relq.invoke': ({ name, data }: { name: string; data: object }) =>
       name === 'DiskFileBatchDownload' ? batchAnswer() : shareRequest(name, data),
-    'fs.checkFoldernameConflict': (_folder: string, name: string) => Promise.resolve(`${name}(1)`),
-    'fs.createDirectory': (path: string, made: (error: Error | null) => void) =>
-      made(makeFolder(path)),
+    'download.makeFolder': async (_id: string, folder: string, name: string) => {
+      if (isAway) throw new Error('away');
+      folders.add(`${folder}/${name}(1)`);
+      return `${name}(1)`;
+    },
+    'fs.pathKinds': async (paths: string[]) =>
+      paths.map((path) => (folders.has(path) ? 'folder' : 'missing')),
     'download.createDownload'(...call: [string, string, DownloadInfo, boolean, TransferCallback]) {
-      jobs.set(call[2].filename, call[4]);
-      return creating.then((name) => ({ fileId: call[0], filename: name ?? call[2].filename }));
+      const [id, , { filename }, , tell] = call;
+      if (arrived.includes(id)) setTimeout(() => tell(done));
+      else jobs.set(filename, tell);
+      return creating.then((name) => ({ fileId: id, filename: name ?? filename }));
     },
     'download.startDownload': () => {},
     'download.stopDownload': () => {},
     'download.discardDownload': () => {},
-    'download.findDownloaded': (_folder: string, { filename }: DownloadInfo) =>
-      Promise.resolve(filename.replace('?', '') === arrived[0] ? arrived : []),
+    'download.findDownloaded': (id: string, _folder: string, name: string) =>
+      Promise.resolve(arrived.includes(id) ? name : undefined),
+    'fs.calcSha1': (path: string) => Promise.resolve(`content of ${path}`),
   });
 });
 
@@ -84,7 +94,7 @@ async function run<Task extends DownloadTask>(task: Task): Promise<Task> {
 }
 
 function create(item: object, more: Partial<DownloadOptions> = {}): DownloadTask {
-  return createDownload({ fileNode: new FileNode(item), savePath: '/to', createTime: 1, ...more });
+  return createDownload({ fileNode: new FileNode(item), savePath: '/to', ...more });
 }
 
 async function report(name: string, event: TransferEvent): Promise<void> {
@@ -139,28 +149,23 @@ it.each([
   expect(task.getSize()).toBe(fileSize);
 });
 
-it('takes another name when something has come to its place, and leaves no data there', async () => {
+it('begins anew when something has come to its place, as the same copy', async () => {
   const task = await run(create(file));
   await report('a.txt', failure(-8005));
-  expect(callsOf('discardDownload')).toEqual([
-    ['download.discardDownload', task.getId(), '/to', 'a.txt'],
-  ]);
-  expect(callsOf('createDownload').length).toBe(2);
+  const copy = ['download.createDownload', `${task.uniqueId_}/f`, '/to'];
+  expect(callsOf('createDownload').map((call) => call.slice(0, 3))).toEqual([copy, copy]);
   await report('a.txt', done);
   expect(task.getState()).toBe('done');
 });
 
-it('leaves no data at its place when something has come there during a pause', async () => {
-  const task = await run(create(file));
-  task.pause();
-  await settle();
+it('records the name that it has got', async () => {
   creating = Promise.resolve('a(1).txt');
+  const task = create(file);
   const recorded: string[] = [];
   task.follower = { changed: () => recorded.push(task.getName()), changedWithin: () => {} };
-  task.start();
-  await settle();
+  await run(task);
   expect(recorded.at(-1)).toBe('a(1).txt');
-  expect(callsOf('discardDownload').map((call) => call[3])).toEqual(['a.txt']);
+  expect(restoreDownload(task.toRecord())!.getName()).toBe('a(1).txt');
 });
 
 it.each([
@@ -305,7 +310,7 @@ it('fetches what was moved into a folder that was done before a restart, and not
   await report('a.txt', done);
   inner.push(moved!);
   const task = await run(restoreDownload(first.toRecord())!);
-  arrived = ['a.txt'];
+  arrived = [`${first.uniqueId_}/f`];
   await report('last', done);
   expect([...jobs.keys()].slice(2)).toEqual(['moved']);
   await report('moved', done);
@@ -317,13 +322,13 @@ it.each([
   ['also what only shares its content and its name on the disk', 'a?.txt', ['a?.txt']],
 ])('fetches %s', async (_case, filename, fetched) => {
   const [last, more] = ['last', 'more'].map((name) => ({ ...file, file_id: name, filename: name }));
-  let files = [file, last];
+  let files: object[] = [file, last];
   shareAnswer = { dir_info_list: [{ total_file_size: 15 }] };
   listing = () => Promise.resolve({ file_list: files });
   await run(create(folder));
   await report('a.txt', done);
-  files = [{ ...file, file_id: 'anew', filename }, last!, more!];
-  arrived = ['a.txt'];
+  const file_sha = 'content of /to/Work(1)/a.txt';
+  files = [{ ...file, file_id: 'anew', filename, file_sha }, last!, more!];
   await report('last', done);
   expect(callsOf('createDownload').map((call) => (call[3] as DownloadInfo).filename)).toEqual([
     'a.txt',
@@ -572,46 +577,37 @@ it('deletes only the temporary files of a name that it got, also after a failure
   expect(callsOf('discardDownload')).toHaveLength(1);
 });
 
-it('knows the name of its temporary files when it tells that it runs', async () => {
-  const task = create({ ...file, file_size: 5 << 20 });
-  creating = new Promise<void>((resolve) => setTimeout(resolve, 700));
-  const named: unknown[] = [];
-  task.$on('statechange', (state) => named.push(state, task.toRecord().hasLocalName_));
-  await run(task);
-  expect(named.slice(-2)).toEqual(['process', true]);
-});
+it.each(['in the pause', 'once it goes on'])(
+  'makes no second copy of a file that arrived just as it was paused, and tells so %s',
+  async (time) => {
+    const task = await run(create(file));
+    task.pause();
+    await settle();
+    if (time === 'in the pause') await report('a.txt', done);
+    arrived = [`${task.uniqueId_}/f`];
+    task.changeState('wait');
+    await settle();
+    expect(task.getState()).toBe('done');
+    const copies = new Set(callsOf('createDownload').map((call) => call[1]));
+    expect([...copies]).toEqual(arrived);
+  },
+);
 
-it('makes no second copy of a file that arrived just as it was paused', async () => {
+it('is done though the cloud has lost the file, if that had come before', async () => {
   const task = await run(create(file));
-  task.pause();
-  await settle();
-  await report('a.txt', done);
-  arrived = ['a.txt'];
-  task.changeState('wait');
-  await settle();
-  expect([task.getState(), callsOf('createDownload').length]).toEqual(['done', 1]);
-  const stateFiles = ['download.discardDownload', task.getId(), '/to', 'a.txt'];
-  expect(callsOf('discardDownload')).toEqual([stateFiles]);
+  const restored = restoreDownload(task.toRecord())!;
+  gone = ['f'];
+  arrived = [`${task.uniqueId_}/f`];
+  expect((await run(restored)).getState()).toBe('done');
+  arrived = [];
+  expect((await run(restoreDownload(task.toRecord())!)).getState()).toBe('error');
 });
 
-it.each([
-  ['not yet', ['a.txt'], 2],
-  ['as well', ['a.txt', 'a(1).txt'], 1],
-])("keeps another task's file apart from its own that came %s", async (_case, found, created) => {
-  const queue = new zvTaskQueue();
-  const first = create(file);
-  queue.addTask(first);
-  await settle();
-  // A file that comes a moment before bears the same time, by the clock of its disk.
-  const second = create(file, { createTime: Date.now() + 10, isResumed: true });
-  await report('a.txt', done);
-  arrived = found;
-  creating = Promise.resolve('a(1).txt');
-  queue.addTask(second);
-  await settle();
-  await report('a.txt', done);
-  expect([first, second].map((task) => task.getName())).toEqual(['a.txt', 'a(1).txt']);
-  expect(callsOf('createDownload').length).toBe(created);
+it('tells the local name of an older record, by which its copy is known', async () => {
+  const record = { ...create(file).toRecord(), name_: 'a(2).txt', hasLocalName_: true };
+  const task = await run(restoreDownload(record)!);
+  expect(callsOf('createDownload')[0]!.at(-1)).toBe('a(2).txt');
+  expect(task.toRecord().hasLocalName_).toBe(false);
 });
 
 it.each([
@@ -640,31 +636,34 @@ it('lists a folder again that was recorded during its listing, or with a damaged
   }
 });
 
-it('takes up a folder within its own that was made though nobody heard of it', async () => {
-  const answers = [{ dir_list: [{ dir_key: 'e', dir_name: 'Sub' }] }, { file_list: [file] }];
+it('makes its folders as the same ones for good', async () => {
+  const answers = [{ dir_list: [{ dir_key: 'e', dir_name: 'Sub' }] }];
   listing = () => Promise.resolve(answers.shift() ?? { file_list: [file] });
-  makeFolder = (path) => (path.includes('Sub') ? new Error('away') : null);
+  isAway = true;
   const task = await run(create(folder));
-  expect(task.getState()).toBe('error');
-  makeFolder = () => null;
+  expect([task.getState(), task.getErrorInfo().msg]).toEqual(['error', '创建文件夹失败']);
+  isAway = false;
+  answers.push({ dir_list: [{ dir_key: 'e', dir_name: 'Sub' }] });
   task.changeState('wait');
   await settle();
-  const mayExist = callsOf('checkFoldernameConflict').map((call) => call[3]);
-  expect([task.getState(), mayExist]).toEqual(['process', [false, false, true]]);
+  expect(callsOf('makeFolder').map((call) => call.slice(1, 5))).toEqual([
+    [`${task.uniqueId_}/d`, '/to', 'Work', false],
+    [`${task.uniqueId_}/d`, '/to', 'Work', true],
+    [`${task.uniqueId_}/e`, '/to/Work(1)', 'Sub', false],
+  ]);
 });
 
-it('keeps a folder apart from the one whose place and name it has taken in the cloud', async () => {
-  const dirs = [{ dir_key: 'e', dir_name: 'Sub' }];
-  const looks = [
-    { file_list: [file], dir_list: dirs },
-    { dir_list: [{ ...dirs[0], dir_key: 'n' }] },
-  ];
-  shareAnswer = { dir_info_list: [{ total_file_size: 9 }] };
-  listing = (key) => Promise.resolve(key === 'd' ? looks.shift()! : {});
-  await run(create(folder));
+it('begins with all of it when it is tried again after its local folder was moved away', async () => {
+  const task = await run(create(folder));
   await report('a.txt', done);
-  const mayExist = callsOf('checkFoldernameConflict').map((call) => call[3]);
-  expect(mayExist).toEqual([false, false, true, false]);
+  folders.clear();
+  await report('b', failure(-8009));
+  expect(task.getState()).toBe('error');
+  task.restart();
+  await settle();
+  for (const name of ['a.txt', 'b']) await report(name, done);
+  const fetched = callsOf('createDownload').map((call) => (call[3] as DownloadInfo).filename);
+  expect([task.getState(), fetched]).toEqual(['done', ['a.txt', 'b', 'a.txt', 'b']]);
 });
 
 it('restores the children of a paused folder paused, under the local name that it had', async () => {
@@ -679,7 +678,7 @@ it("fails a share's folder whose pages never end, and records no plain password"
   const protocol = { protocol: true, share_key: 'key', pwd: 'secret' } as const;
   const task = await run(create(folder, { protocol }));
   expect([task.getState(), task.getErrorInfo().msg]).toEqual(['error', '解析文件夹失败']);
-  expect(callsOf('createDirectory')).toEqual([]);
+  expect(callsOf('makeFolder')).toEqual([]);
   expect(JSON.stringify(task.toRecord())).not.toContain('secret');
   expect(restoreDownload(task.toRecord())!.toRecord().protocol_).toEqual(task.toRecord().protocol_);
 });

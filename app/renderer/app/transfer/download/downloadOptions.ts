@@ -32,10 +32,20 @@ export interface DownloadOptions {
   protocol?: ShareProtocolInfo;
   /** Called only when all of the item has come down. */
   finished?: Finished;
-  /** When the user asked for it. What was on the disk before is not this download's. */
-  createTime: number;
-  /** An earlier run of the window may have got further than it recorded. */
-  isResumed?: boolean;
+  /** The id of what the user has asked for, where that is a folder that holds the item. */
+  wish?: string;
+  /** The local name that an older client has given it. */
+  formerName?: string;
+  /** A local folder that was moved away is to come once more, with all that it held. */
+  isAnew?: boolean;
+}
+
+/** By these the main process knows for good which copy of the item is meant. */
+export function copyOf(
+  { wish, fileNode, savePath }: DownloadOptions,
+  uniqueId: string,
+): [id: string, folder: string, name: string] {
+  return [`${wish ?? uniqueId}/${fileNode.getId()}`, savePath, fileNode.getName()];
 }
 
 /** How far a restored task had got. */
@@ -43,8 +53,8 @@ export interface RecordedProgress extends Pick<
   TaskOptions,
   'state' | 'uniqueId' | 'errorInfo' | 'completeTime' | 'size'
 > {
-  /** The name that the main process gave it. */
-  localName?: string;
+  /** On the disk. */
+  name?: string;
   hasLostSubTask?: boolean;
   cleared?: string[];
 }
@@ -53,7 +63,7 @@ export function taskOptionsOf({ fileNode, savePath }: DownloadOptions, progress:
   return {
     size: Math.max(0, fileNode.getSize() || 0),
     ...progress,
-    name: progress.localName ?? fileNode.getName(),
+    name: progress.name ?? fileNode.getName(),
     bizType: 'download',
     destPath: savePath,
   } as const;

@@ -1,37 +1,20 @@
 import { FileNode } from '@shared/model/fileNode';
 import { stringCipher } from '../records';
+import { commonFields, parseCommonFields } from '../records/commonFields';
 import { fields, number, text } from '../records/storedValues';
-import { ALIVE_STATES, TaskState, type zvTask } from '../tasks';
+import { TaskState } from '../tasks';
 import type { DownloadOptions, RecordedProgress } from './downloadOptions';
+import type { DownloadTask } from './downloadTasks';
 
 /** What the records of files and folders share. It holds no address, cookie or plain password. */
-export function recordOf(task: zvTask, options: DownloadOptions, hasLocalName: boolean) {
-  const { fileNode, protocol, shareDir } = options;
-  const { ret, msg } = task.getErrorInfo();
+export function recordOf(task: DownloadTask, options: DownloadOptions) {
+  const { protocol, shareDir } = options;
   return {
-    id_: task.getId(),
-    uniqueId_: task.uniqueId_,
-    fileNode_: {
-      _ppdir_key: fileNode.getPPdirKey(),
-      _pdir_key: fileNode.getPdirKey(),
-      _id: fileNode.getId(),
-      _file_size: fileNode.getSize(),
-      _name: fileNode.getName(),
-      _type: fileNode.getType(),
-    },
-    name_: task.getName(),
-    hasLocalName_: hasLocalName,
-    size_: task.getSize(),
-    type_: task.getType(),
-    bizType_: task.getBizType(),
+    ...commonFields(task),
+    hasLocalName_: options.formerName !== undefined,
     savePath_: options.savePath,
-    destPathText_: task.getDestPathText(),
-    createTime_: options.createTime,
-    completeTime_: task.completeTime_,
     overwrite_: Boolean(options.overwrite),
-    saveState_: task.getState(),
     shareDir_: { ...shareDir, ...(shareDir?.owner && { owner: { ...shareDir.owner } }) },
-    errorInfo_: { ret, msg },
     protocol_: protocol
       ? {
           file_owner: protocol.file_owner,
@@ -50,16 +33,17 @@ export interface ParsedRecord {
   subTasks?: unknown[];
 }
 
-/** Nothing for a damaged record. What was under way waits, or is paused along with its folder. */
-export function parseRecord(record: unknown, isPaused: boolean): ParsedRecord | undefined {
+/** Nothing for a damaged record. */
+export function parseRecord(
+  record: unknown,
+  isPaused: boolean,
+  wish?: string,
+): ParsedRecord | undefined {
   const row = fields(record);
   const fileNode = parseNode(row.fileNode_, row.treeTask_ === true);
   const savePath = text(row.savePath_);
-  const uniqueId = text(row.uniqueId_);
-  const recorded = Object.values(TaskState).find((state) => state === (row.saveState_ || 'wait'));
-  if (!fileNode || !savePath || !uniqueId || !recorded || recorded === TaskState.STOP) return;
-  const waiting = isPaused ? TaskState.PAUSE : TaskState.IDLE;
-  const { ret, msg } = fields(row.errorInfo_);
+  const common = parseCommonFields(row, isPaused);
+  if (!fileNode || !savePath || !common.uniqueId || common.state === TaskState.STOP) return;
   return {
     options: {
       fileNode,
@@ -67,16 +51,13 @@ export function parseRecord(record: unknown, isPaused: boolean): ParsedRecord | 
       overwrite: row.overwrite_ === true,
       shareDir: parseShareDir(row.shareDir_),
       protocol: parseProtocol(row.protocol_),
-      createTime: number(row.createTime_) ?? Date.now(),
-      isResumed: true,
+      wish,
+      formerName: row.hasLocalName_ === true ? text(row.name_) : undefined,
     },
     progress: {
-      uniqueId,
-      state: ALIVE_STATES.includes(recorded) ? waiting : recorded,
+      ...common,
       size: number(row.size_) ?? 0,
-      localName: row.hasLocalName_ === true ? text(row.name_) : undefined,
-      errorInfo: { ret: number(ret), msg: text(msg) },
-      completeTime: row.completeTime_ instanceof Date ? row.completeTime_ : undefined,
+      name: text(row.name_),
       hasLostSubTask: row.hasLostSubTask_ === true,
       cleared: Array.isArray(row.cleared_)
         ? row.cleared_.filter((key) => typeof key === 'string')

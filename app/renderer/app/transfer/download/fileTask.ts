@@ -2,8 +2,10 @@ import type { DownloadInfo, TransferEvent } from '@bridge';
 import { bridge } from '@shared/bridge';
 import type { FileNode } from '@shared/model/fileNode';
 import { FILE_GRAPH, TaskState, zvTask, type ErrorInfo } from '../tasks';
+import { tellsGone } from './addressBatches';
 import {
   categoryOf,
+  copyOf,
   taskOptionsOf,
   type DownloadOptions,
   type RecordedProgress,
@@ -17,13 +19,10 @@ const ADDRESS_EXPIRED = -403;
 const SURELY_HOLDS = 30 * 60 * 1000;
 /** The address names a content that the file no longer has. */
 const CONTENT_GONE = -404;
-/** Something has come to the file's place since it had its name. */
+/** Something has come to the file's place since it had its name, perhaps the file itself. */
 const NAME_TAKEN = -8005;
 /** Arrives while it is being prepared: waiting for a place would take longer than its transfer. */
 const SMALL_FILE = 1 << 20;
-
-/** Milliseconds. File systems stamp their files by a coarser clock. */
-const CLOCK_TOLERANCE = 20;
 
 const failureTexts = new Map<number | undefined, string>([
   [30302, '文件写入失败，请检查文件路径'],
@@ -39,11 +38,8 @@ export class FileTask extends zvTask {
   private request_: (() => Promise<DownloadInfo>) | undefined;
   /** The engine's task, while there is one. Reports of an earlier one are not heard. */
   private download_: { handle: string } | null = null;
-  /** `name_` is the engine's: temporary files of that name are this task's. */
-  private hasLocalName_: boolean;
-  private creation_: Promise<void> | undefined;
-  /** An engine task was stopped or lost, perhaps just as it put the file into its place. */
-  private mayHaveArrived_: boolean;
+  /** Something of it may lie on the disk. */
+  private hasBegun_: boolean;
   /** It was begun anew by itself, and that has brought nothing yet. */
   private isBegunAnew_ = false;
 
@@ -52,8 +48,7 @@ export class FileTask extends zvTask {
     progress: RecordedProgress = {},
   ) {
     super(FILE_GRAPH, { ...taskOptionsOf(options_, progress), type: 'file' });
-    this.hasLocalName_ = progress.localName !== undefined;
-    this.mayHaveArrived_ = Boolean(options_.isResumed);
+    this.hasBegun_ = progress.uniqueId !== undefined;
     if (this.isDone()) this.processed_ = this.size_;
   }
 
@@ -70,7 +65,7 @@ export class FileTask extends zvTask {
   }
 
   toRecord() {
-    const record = recordOf(this, this.options_, this.hasLocalName_);
+    const record = recordOf(this, this.options_);
     return { ...record, downloadInfo_: this.isDone() ? {} : null };
   }
 
@@ -82,22 +77,22 @@ export class FileTask extends zvTask {
   /** Ends the engine's task too; the files go when it has let go of them. */
   deleteTempFile(): void {
     this.stopDownloadNative_();
-    if (!this.hasLocalName_) return;
-    this.hasLocalName_ = false;
-    bridge().download.discardDownload(this.id_, this.getSavePath(), this.name_);
+    if (this.hasBegun_) bridge().download.discardDownload(...this.copy_());
+    this.hasBegun_ = false;
   }
 
-  /** The engine's task has its name before anybody ends it. */
-  protected override leaveState(): void | Promise<void> {
+  private copy_(): ReturnType<typeof copyOf> {
+    return copyOf(this.options_, this.uniqueId_);
+  }
+
+  protected override leaveState(): void {
     this.request_ = undefined;
-    return this.creation_;
   }
 
-  protected override enterState(state: TaskState): void | Promise<void> {
+  protected override enterState(state: TaskState): void {
     this.isCutOff_ = false;
-    // Whoever hears that it runs records its name, or its temporary files would be nobody's.
-    if (state === TaskState.RUNNING) return this.fetch_();
-    if (state === TaskState.PENDING) void this.handlePending_();
+    if (state === TaskState.RUNNING) void this.fetch_();
+    else if (state === TaskState.PENDING) void this.handlePending_();
     else if (state === TaskState.PAUSE) this.stopDownloadNative_();
     else if (state === TaskState.STOP) this.deleteTempFile();
     else if (state === TaskState.DONE) this.handleDone_();
@@ -117,66 +112,41 @@ export class FileTask extends zvTask {
       if (hasItsTurn || this.size_ <= SMALL_FILE) void this.fetch_();
       else this.resolve();
     } catch (failure) {
-      if (isWanted()) this.fail_(failure);
+      // It may have come before the cloud's file was deleted.
+      const mayBeThere = this.hasBegun_ && tellsGone(failure);
+      const found = mayBeThere && (await bridge().download.findDownloaded(...this.copy_()));
+      if (!isWanted()) return;
+      if (found) this.complete();
+      else this.fail_(failure);
     }
   }
 
-  private fetch_(): Promise<void> {
-    return (this.creation_ = this.createDownload_().catch((error: unknown) => this.fail_(error)));
-  }
-
-  private async createDownload_(): Promise<void> {
+  private async fetch_(): Promise<void> {
     const { download } = bridge();
-    const { savePath, overwrite = false } = this.options_;
-    const info = { ...this.downloadInfo_!, filename: this.name_ };
-    const found = this.mayHaveArrived_
-      ? await download.findDownloaded(savePath, info, this.askedAt_())
-      : [];
-    const arrived = found.find((name) => !this.isOthers_(name));
-    if (arrived !== undefined) {
-      this.name_ = arrived;
-      // The files of its state go last: they outlive a crash, or a server that went away.
-      download.discardDownload(this.id_, savePath, arrived);
-      return this.complete();
-    }
-    const own = (this.download_ = { handle: JSON.stringify({ taskId: this.id_ }) });
+    const { overwrite = false, formerName } = this.options_;
+    const [id, savePath] = this.copy_();
+    const own = (this.download_ = { handle: JSON.stringify({ taskId: id }) });
     const hear = (event: TransferEvent) => {
-      if (this.download_ === own) this.handleEvent_(event);
+      if (this.download_ === own) return this.handleEvent_(event);
+      // It has come just as it was paused.
+      if (event.type !== 'done') return;
+      this.stopDownloadNative_();
+      this.complete();
     };
-    const isNew = !this.mayHaveArrived_;
-    const created = download.createDownload(this.id_, savePath, info, overwrite, hear, isNew);
-    // The start travels along: for a small file, one more way there and back is a quarter of its time.
-    download.startDownload(own.handle);
-    const { filename } = await created;
-    const former = this.hasLocalName_ ? this.name_ : filename;
-    this.name_ = filename;
-    this.hasLocalName_ = this.mayHaveArrived_ = true;
-    if (filename === former) return;
-    // Something has come to its place since: the data that it had there would be nobody's.
-    download.discardDownload(this.id_, savePath, former);
-    this.follower?.changed(this);
-  }
-
-  /** No file that has come for it bears an earlier time. */
-  private askedAt_(): number {
-    return this.options_.createTime - CLOCK_TOLERANCE;
-  }
-
-  /** Another task has brought this file since the user asked for this one, too. */
-  private isOthers_(localName: string): boolean {
-    const askedAt = this.askedAt_();
-    for (const task of this.holder?.tasks() ?? []) {
-      if (!(task instanceof FileTask) || !task.isDone() || task.getName() !== localName) continue;
-      if (task.getSavePath() !== this.getSavePath() || this.isMadeAnewOf_(task)) continue;
-      if (Number(task.completeTime_) >= askedAt) return true;
+    const info = this.downloadInfo_!;
+    this.hasBegun_ = true;
+    try {
+      const created = download.createDownload(id, savePath, info, overwrite, hear, formerName);
+      // The start travels along: for a small file, one more way there and back is a quarter of its time.
+      download.startDownload(own.handle);
+      const { filename } = await created;
+      this.options_.formerName = undefined;
+      if (filename === this.name_) return;
+      this.name_ = filename;
+      this.follower?.changed(this);
+    } catch (error) {
+      this.fail_(error);
     }
-    return false;
-  }
-
-  /** A cloud folder holds a name once: another machine has put this file into the place of that one. */
-  private isMadeAnewOf_(task: FileTask): boolean {
-    const isInFolder = Boolean(this.getParent());
-    return isInFolder && task.getFileNode().getName() === this.getFileNode().getName();
   }
 
   private handleEvent_(event: TransferEvent): void {
@@ -198,19 +168,11 @@ export class FileTask extends zvTask {
     if (hasExpired) this.downloadInfo_ = null;
     // No refusal: its time has ended, before the download had its turn or in the middle of it.
     if (Date.now() - this.addressedAt_ > SURELY_HOLDS) this.isBegunAnew_ = false;
-    if (ret === NAME_TAKEN) {
-      // Under another name, its data would be nobody's.
-      this.deleteTempFile();
-      this.name_ = this.getFileNode().getName();
-    }
     this.isBegunAnew_ = (hasExpired || ret === NAME_TAKEN) && !this.isBegunAnew_;
     if (!this.isBegunAnew_) return this.fail_({ ret, msg: failureTexts.get(ret) ?? msg });
     // It keeps its turn, or of many long downloads none would end before all have had an hour each.
-    if (hasExpired) {
-      this.reportProgress_();
-      return void this.handlePending_(true);
-    }
-    this.waitAgain_();
+    this.reportProgress_();
+    void this.handlePending_(true);
   }
 
   private handleDone_(): void {

@@ -1,10 +1,18 @@
 import { bridge } from '@shared/bridge';
 import type { FileNode } from '@shared/model/fileNode';
-import { taskRecorder, type RecordedTask, type TaskRecord } from '../records';
-import { FolderTask, TaskQueueState, TaskState, toErrorInfo, type zvTask } from '../tasks';
-import { AddressBatches, GONE } from './addressBatches';
+import type { RecordedTask, TaskRecord } from '../records';
+import {
+  FolderTask,
+  TaskQueueState,
+  TaskState,
+  toErrorInfo,
+  type ErrorInfo,
+  type zvTask,
+} from '../tasks';
+import { AddressBatches, tellsGone } from './addressBatches';
 import {
   categoryOf,
+  copyOf,
   folderContent,
   taskOptionsOf,
   type DownloadOptions,
@@ -26,24 +34,25 @@ const cannotList = (failure: unknown) => ({
 /** What a folder holds now; nothing when the answer is no longer wanted. */
 type List = (folder: TreeTask) => Promise<FileNode[] | undefined>;
 
+/** What a folder knows of all that lies in it, which other machines change on the way. */
+interface CloudTree {
+  /** As the service told it when the folder was listed, until the tree has been looked through again. */
+  size?: number;
+  /** It has to be looked through whatever its size. */
+  isDue: boolean;
+  isLooking: boolean;
+  /** The keys of all items that were found in it. */
+  found?: Set<string>;
+  /** The keys of those that the user has taken from the list. */
+  takenOut: string[];
+}
+
 /** Brings a cloud folder, with all that lies below it, into a local folder. */
 export class TreeTask extends FolderTask {
   readonly addresses = new AddressBatches(() => this.waitingFiles_());
-  /** `name_` is that of the local folder, which is this task's. */
-  private hasLocalName_: boolean;
   private isCancelled_ = false;
-  /** A crash, or a server that went away just then, leaves open whether the folder was made. */
-  private mayExist_: boolean;
-  /**
-   * As the service told it when the folder was listed, until its tree has been looked through again. Not a
-   * number where it has to be in any case.
-   */
-  private listedSize_: number | undefined;
-  /** Of the topmost folder: the keys of all items that were found in the tree. */
-  private found_: Set<string> | undefined;
-  /** Of the topmost folder: the keys of those that the user has taken from the list. */
-  private readonly cleared_: string[];
-  private isCatchingUp_ = false;
+  /** That of the outermost folder counts. */
+  private readonly tree_: CloudTree;
   /** The user has tried it, or items in it, again since it was last listed. */
   private isRetried_ = false;
 
@@ -52,11 +61,9 @@ export class TreeTask extends FolderTask {
     progress: RecordedProgress = {},
   ) {
     super(taskOptionsOf(options_, progress));
-    this.hasLocalName_ = progress.localName !== undefined;
-    this.mayExist_ = Boolean(options_.isResumed);
-    this.cleared_ = progress.cleared ?? [];
+    const { cleared = [], hasLostSubTask = false, size } = progress;
     // Its record tells no size of what the user has given up.
-    this.listedSize_ = progress.hasLostSubTask ? NaN : progress.size;
+    this.tree_ = { size, isDue: hasLostSubTask, isLooking: false, takenOut: cleared };
   }
 
   getFileNode(): FileNode {
@@ -86,11 +93,11 @@ export class TreeTask extends FolderTask {
   toRecord(): TaskRecord & Record<string, unknown> {
     const children = this.isDone() ? [] : (this.getSubTasks() as RecordedTask[]);
     return {
-      ...recordOf(this, this.options_, this.hasLocalName_),
+      ...recordOf(this, this.options_),
       treeTask_: true,
       hasPreload_: this.hasPreload_,
       hasLostSubTask_: this.isDone() ? !this.isWhole() : this.hasLostSubTask_,
-      cleared_: this.isDone() ? [] : this.cleared_,
+      cleared_: this.isDone() ? [] : this.tree_.takenOut,
       subTasks: children.map((child) => child.toRecord()),
     };
   }
@@ -101,8 +108,8 @@ export class TreeTask extends FolderTask {
   }
 
   override removeSubTasks(children: readonly zvTask[]): void {
-    const { cleared_: cleared } = this.topmost_();
-    for (const task of tasksIn(children)) cleared.push(keyOf(task));
+    const { takenOut } = this.topmost_().tree_;
+    for (const task of tasksIn(children)) takenOut.push(keyOf(task));
     super.removeSubTasks(children);
   }
 
@@ -115,24 +122,22 @@ export class TreeTask extends FolderTask {
       throw cannotList(failure);
     });
     if (this.isCancelled_) return [];
-    this.listedSize_ = size;
+    this.tree_.size = size;
     this.size_ = size ?? this.size_;
     // What came here from elsewhere in the tree may have changed since it was looked through.
     const isKnown = (node: FileNode) => node.isDir() && this.allFound_().has(node.getId());
-    if (nodes.some(isKnown)) this.topmost_().listedSize_ = NaN;
-    return this.childrenFor_(nodes, await this.createLocalFolder_());
+    if (nodes.some(isKnown)) this.topmost_().tree_.isDue = true;
+    return this.childrenFor_(nodes, await this.makeLocalFolder_());
   }
 
   /** What another machine moves within the tree comes down once, where it was found first. */
-  private childrenFor_(
-    nodes: FileNode[],
-    savePath: string,
-    isResumed = this.options_.isResumed,
-  ): zvTask[] {
+  private childrenFor_(nodes: FileNode[], savePath: string): zvTask[] {
     const found = this.allFound_();
     const isNew = (node: FileNode) => !found.has(node.getId()) && found.add(node.getId());
     return nodes.filter(isNew).map((fileNode) => {
-      const options = { ...this.options_, fileNode, savePath, isResumed, finished: undefined };
+      const wish = this.options_.wish ?? this.uniqueId_;
+      const place = { wish, fileNode, savePath, finished: undefined, formerName: undefined };
+      const options = { ...this.options_, ...place };
       return fileNode.isDir() ? new TreeTask(options) : new FileTask(options);
     });
   }
@@ -144,11 +149,24 @@ export class TreeTask extends FolderTask {
     super.enterState(state, oldState);
   }
 
+  /** The user has moved the local folder away, and tries again: it comes anew, with all that it holds. */
+  protected override async leaveState(state: TaskState, nextState: TaskState): Promise<void> {
+    const isRetry = state === TaskState.FAIL && nextState === TaskState.IDLE;
+    if (!isRetry || !this.hasPreload_) return;
+    const looking = bridge().fs.pathKinds([this.localPath_()]);
+    const [kind] = await looking.catch(() => []);
+    if (kind !== 'missing') return;
+    for (const task of tasksIn(this.getSubTasks())) this.allFound_().delete(keyOf(task));
+    this.options_.isAnew = true;
+    this.hasPreload_ = false;
+    this.dropChildren_();
+  }
+
   protected override followQueue_(state: TaskQueueState): void {
     // Only a retry wakes what a failed folder holds.
     if (state === TaskQueueState.RUNNING && this.isFail()) this.isRetried_ = true;
     const hasEnded = state === TaskQueueState.DONE || state === TaskQueueState.FAIL;
-    if (hasEnded && this.isCatchingUp_) return;
+    if (hasEnded && this.tree_.isLooking) return;
     if (!hasEnded || !this.isBehind_(state)) super.followQueue_(state);
     // The user has given up what had failed. The rest goes on, and can be paused.
     else if (state === TaskQueueState.DONE && this.isFail()) this.restart();
@@ -163,8 +181,8 @@ export class TreeTask extends FolderTask {
     if (state === TaskQueueState.FAIL) {
       return this.isRetried_ && this.getSubErrorTask().some(isGone);
     }
-    const isWholeTree = !this.getParent() && this.listedSize_ !== undefined;
-    return isWholeTree && this.listedSize_ !== this.taskQueue_.getSize();
+    const { isDue, size = this.taskQueue_.getSize() } = this.tree_;
+    return !this.getParent() && (isDue || size !== this.taskQueue_.getSize());
   }
 
   /** Goes by what the cloud holds now: once, and not while it is paused. Then the state is judged. */
@@ -172,8 +190,7 @@ export class TreeTask extends FolderTask {
     let isInterrupted = false;
     const isWanted = () => !(isInterrupted ||= this.isPause() || this.isCancelled_);
     if (!isWanted()) return;
-    this.isCatchingUp_ = true;
-    this.listedSize_ = undefined;
+    Object.assign(this.tree_, { size: undefined, isDue: false, isLooking: true });
     const isRetry = this.getSubErrTaskCount() > 0;
     const list: List = async (folder) => {
       const nodes = await this.outlast_(() => listWithSizes(folder.options_), isWanted);
@@ -181,11 +198,11 @@ export class TreeTask extends FolderTask {
       return isWanted() && folder.topmost_() === this.topmost_() ? nodes : undefined;
     };
     const failure: unknown = await this.followCloud_(list).catch((error: unknown) => error);
-    this.isCatchingUp_ = false;
+    this.tree_.isLooking = false;
     // What has come down stays, though its folder is gone by now.
     const hasFailed = Boolean(failure) && (isRetry || !tellsGone(failure));
     // What is gone from here may lie in a folder that is done.
-    if (isRetry || hasFailed || !isWanted()) this.topmost_().listedSize_ = NaN;
+    if (isRetry || hasFailed || !isWanted()) this.topmost_().tree_.isDue = true;
     // Resumed by now, it begins again: what came during the pause was passed over.
     if (!isWanted()) return this.catchUp_();
     this.isRetried_ = false;
@@ -205,6 +222,7 @@ export class TreeTask extends FolderTask {
         if (folder === this || !tellsGone(failure)) throw failure;
       });
       if (!nodes) continue;
+      await folder.keepMadeAnew_(nodes);
       folder.takeUp_(nodes);
       for (const node of nodes) {
         const task = tasks.get(node.getId());
@@ -214,18 +232,31 @@ export class TreeTask extends FolderTask {
     }
   }
 
-  /**
-   * Leaves what is gone and takes up what has come. Some of it may be there: what had come down before a
-   * restart isn't known, nor what was only made anew.
-   */
+  /** Leaves what is gone and takes up what has come. */
   private takeUp_(nodes: FileNode[]): void {
     const listed = new Set(nodes.map((node) => node.getId()));
     const children = this.getSubTasks() as DownloadTask[];
     const gone = children.filter((child) => isGone(child) && !listed.has(keyOf(child)));
     for (const task of tasksIn(gone)) this.allFound_().delete(keyOf(task));
     this.detach_(gone);
-    this.addSubTasks(this.childrenFor_(nodes, `${this.options_.savePath}/${this.name_}`, true));
+    this.addSubTasks(this.childrenFor_(nodes, this.localPath_()));
     this.queueSubTasks_();
+  }
+
+  /** Another machine has made files anew that have come already: their tasks are those of the new ones. */
+  private async keepMadeAnew_(nodes: FileNode[]): Promise<void> {
+    const arrived = this.getSubTasks().filter((task) => task instanceof FileTask && task.isDone());
+    const byName = new Map(
+      (arrived as FileTask[]).map((task) => [task.getFileNode().getName(), task]),
+    );
+    for (const node of nodes) {
+      const task = byName.get(node.getName());
+      if (!task || node.isDir() || this.allFound_().has(node.getId())) continue;
+      const sha1 = await bridge().fs.calcSha1(`${task.getSavePath()}/${task.getName()}`);
+      if (sha1 !== node.getFileSha()) continue;
+      this.allFound_().add(node.getId());
+      task.getFileNode().setId(node.getId());
+    }
   }
 
   private topmost_(): TreeTask {
@@ -235,9 +266,8 @@ export class TreeTask extends FolderTask {
 
   private allFound_(): Set<string> {
     const top = this.topmost_();
-    if (top.found_) return top.found_;
-    const found = [...tasksIn(top.getSubTasks())].map(keyOf);
-    return (top.found_ = new Set([...top.cleared_, ...found]));
+    const find = () => [...tasksIn(top.getSubTasks())].map(keyOf);
+    return (top.tree_.found ??= new Set([...top.tree_.takenOut, ...find()]));
   }
 
   protected override handleDone_(isWhole: boolean): void {
@@ -262,44 +292,20 @@ export class TreeTask extends FolderTask {
     }
   }
 
-  /** Cloud folders may share a local name: where it was shortened, or one has taken the other's place. */
-  private isOthers_(localName: string): boolean {
-    const folders = (this.getParent()?.getSubTasks() ?? []) as DownloadTask[];
-    return folders.some(
-      (folder) =>
-        folder instanceof TreeTask && folder.hasLocalName_ && folder.getName() === localName,
-    );
+  private async makeLocalFolder_(): Promise<string> {
+    const { isAnew = this.isRetried_, formerName } = this.options_;
+    const folder = copyOf(this.options_, this.uniqueId_);
+    const making = bridge().download.makeFolder(...folder, isAnew, formerName);
+    this.name_ = await making.catch((failure: ErrorInfo) => {
+      throw failure.ret ? failure : CANNOT_CREATE_FOLDER;
+    });
+    this.options_.formerName = undefined;
+    return this.localPath_();
   }
 
-  /**
-   * No crash leads to a second folder: the name of the topmost one is recorded before it is made,
-   * and whatever lies in that one is this download's own.
-   */
-  private async createLocalFolder_(): Promise<string> {
-    const { fs } = bridge();
-    const { savePath, fileNode } = this.options_;
-    const isTopmost = !this.getParent();
-    const isNew = !this.hasLocalName_;
-    if (isNew) {
-      const mayExist = this.mayExist_ && !isTopmost;
-      const find = (mayBeThere: boolean) =>
-        fs.checkFoldernameConflict(savePath, fileNode.getName(), mayBeThere);
-      const found = await find(mayExist);
-      this.name_ = mayExist && this.isOthers_(found) ? await find(false) : found;
-      this.hasLocalName_ = true;
-      if (isTopmost) await taskRecorder.recordNow(this);
-    }
-    const path = `${savePath}/${this.name_}`;
-    const error = await new Promise((resolve) => fs.createDirectory(path, resolve));
-    if (!error) return path;
-    this.hasLocalName_ = !isNew;
-    this.mayExist_ = true;
-    throw CANNOT_CREATE_FOLDER;
+  private localPath_(): string {
+    return `${this.options_.savePath}/${this.name_}`;
   }
-}
-
-function tellsGone(failure: unknown): boolean {
-  return GONE.includes(toErrorInfo(failure).ret);
 }
 
 function isGone(child: zvTask): boolean {

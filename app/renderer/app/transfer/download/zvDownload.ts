@@ -42,10 +42,9 @@ export const zvDownload = {
 
 function submit(
   fileNodes: readonly FileNode[],
-  options: Omit<DownloadOptions, 'fileNode' | 'createTime'>,
+  options: Omit<DownloadOptions, 'fileNode'>,
 ): DownloadTask[] {
-  const createTime = Date.now();
-  const tasks = fileNodes.map((fileNode) => createDownload({ ...options, fileNode, createTime }));
+  const tasks = fileNodes.map((fileNode) => createDownload({ ...options, fileNode }));
   zvDownload.addTask(tasks);
   return tasks;
 }

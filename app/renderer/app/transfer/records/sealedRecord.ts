@@ -19,7 +19,7 @@ export function unsealed(row: TaskRecord): TaskRecord {
 function parse(json: string): unknown {
   try {
     return JSON.parse(json, (key, value: unknown) =>
-      key === 'completeTime_' && typeof value === 'string' ? new Date(value) : value,
+      key === 'completeTime_' && text(value) ? new Date(text(value)!) : value,
     );
   } catch {
     return undefined;

@@ -1,5 +1,6 @@
 import { nextTurn } from '@shared/base/inSteps';
 import { pause } from '@shared/base/pause';
+import { bridge } from '@shared/bridge';
 import type { TaskFollower, zvTask } from '../tasks';
 import { taskRecordService, type TaskRecord } from './taskRecordService';
 import { TaskRows } from './taskRows';
@@ -77,14 +78,15 @@ class TaskRecorder {
     if (this.isClosed) return;
     const followed = tasks.filter((task) => this.follows(task));
     for (const task of followed) task.follower = undefined;
-    if (followed.length > 0) this.awaitLater(this.rows.forget(followed));
+    if (followed.length === 0) return;
+    this.awaitLater(this.rows.forget(followed).then(() => forgetDownloads(followed)));
   }
 
   forgetAll(): void {
     this.follower = this.newFollower();
     this.backlog.clear();
     this.newcomers = [];
-    this.awaitLater(this.rows.forgetAll());
+    this.awaitLater(this.rows.forgetAll().then(() => bridge().download.keepDownloads([])));
   }
 
   /** Writes at once what is gathered; resolves when all is stored or refused. */
@@ -156,11 +158,13 @@ class TaskRecorder {
     if (this.isClosed) return;
     const kept = tasks.filter((task) => this.follows(task) && !task.isStop());
     if (kept.length === 0) return;
+    const ended = kept.filter((task) => task.isDone());
     const storing =
       kept.length > MOST_ROWS ? this.rows.storeTogether(kept) : this.rows.storeEach(kept);
     this.awaitLater(
       storing.then((isStored) => {
-        if (!isStored) for (const task of kept) this.refused.add(task, RETRY_DELAY);
+        if (isStored) forgetDownloads(ended);
+        else for (const task of kept) this.refused.add(task, RETRY_DELAY);
       }),
     );
   }
@@ -168,6 +172,14 @@ class TaskRecorder {
   private awaitLater(writing: Promise<unknown>): void {
     this.lastWrite = this.lastWrite.then(() => writing);
   }
+}
+
+/** What has come of them is no question any more. */
+function forgetDownloads(tasks: readonly RecordedTask[]): void {
+  const ids = tasks
+    .filter((task) => task.getBizType() === 'download')
+    .map((task) => task.uniqueId_);
+  if (ids.length > 0) bridge().download.forgetDownloads(ids);
 }
 
 const RETRY_DELAY = 5000;

@@ -1,32 +1,29 @@
+import type { FolderTask } from './folderTask';
+import type { zvTask } from './zvTask';
+
 /**
  * Of each level, since those above have little to do but to wait. A folder holds four tasks at work at
  * most, and these come beside those that have their turn.
  */
 const MOST_AHEAD = 4;
 
-interface Folder {
-  getParent(): Pick<Folder, 'getParent'> | undefined;
-  /** Prepares the children. */
-  beginAhead(): void;
-}
-
 /** Folders whose children are prepared before they have their turn themselves, so many at a time. */
 class FoldersAhead {
-  private readonly begun = new Set<Folder>();
-  private readonly waiting = new Set<Folder>();
+  private readonly begun = new Set<FolderTask>();
+  private readonly waiting = new Set<FolderTask>();
 
   /** The folder begins as soon as there is room, unless it leaves before. */
-  join(folder: Folder): void {
+  join(folder: FolderTask): void {
     this.waiting.add(folder);
     this.admit();
   }
 
   /** One that has begun before goes on with it. */
-  rejoin(folder: Folder): void {
+  rejoin(folder: FolderTask): void {
     this.begun.add(folder);
   }
 
-  leave(folder: Folder): void {
+  leave(folder: FolderTask): void {
     this.waiting.delete(folder);
     // The folder is still changing its state.
     if (this.begun.delete(folder) && this.waiting.size > 0) queueMicrotask(() => this.admit());
@@ -46,7 +43,7 @@ class FoldersAhead {
   }
 }
 
-function levelOf(folder: Pick<Folder, 'getParent'>): number {
+function levelOf(folder: zvTask): number {
   const parent = folder.getParent();
   return parent ? levelOf(parent) + 1 : 0;
 }

@@ -1,6 +1,6 @@
 /** What all transfers are made of: state machines and the queues that run them. No Vue, no store. */
 export { FolderTask } from './folderTask';
-export { isOutage, outlastOutage } from './outlastOutage';
+export { isOutage, LONGEST_OUTAGE, outlastOutage } from './outlastOutage';
 export { ParentTask, type ParentOptions } from './parentTask';
 export { FILE_GRAPH } from './stateGraph';
 export type { TaskFollower } from './task';

@@ -5,6 +5,8 @@ import { toErrorInfo } from './vocabulary';
 const OUTAGE_CODES: unknown[] = [-101, -102, -8001];
 /** Before the next try, in milliseconds. */
 const PAUSES = [250, 500, 1000, 2000, 4000, 8000, 15_000];
+/** Milliseconds, as long as the engines keep trying: a service or a router may take minutes to start anew. */
+export const LONGEST_OUTAGE = 10 * 60_000;
 /** Between two looks whether the next try is still wanted. */
 const LOOK = 250;
 

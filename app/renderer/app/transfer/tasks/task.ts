@@ -14,14 +14,11 @@ export interface TaskEvents {
 
 /** The queue that holds a task hears of all that happens to it, before anybody else. */
 export interface TaskHolder {
-  moved(isSilent: boolean): void;
-  progressed(): void;
-  /** Lets the task go. */
-  release(): void;
+  moved(task: Task, isSilent: boolean): void;
+  progressed(task: Task): void;
+  removeTask(task: Task): void;
   /** What waits for its turn, in order. */
   coming(): Iterable<Task>;
-  /** All that it holds. */
-  tasks(): Iterable<Task>;
 }
 
 /** Keeps a record of a task: hears of what `statechange` and `subTaskChange` tell. */
@@ -47,6 +44,7 @@ export abstract class Task extends Observable<TaskEvents> {
   holder: TaskHolder | undefined;
   follower: TaskFollower | undefined;
   private readonly input_: Input[] = [];
+  private applying_: Promise<void> | undefined;
 
   /** No hook runs for the state in which the task begins. */
   constructor(
@@ -109,6 +107,11 @@ export abstract class Task extends Observable<TaskEvents> {
     this.action_({ action, onlyIn: state, ...mode });
   }
 
+  /** Resolves when all that it was told has been applied. */
+  async whenApplied(): Promise<void> {
+    await this.applying_;
+  }
+
   /** The transition waits for a promise. A hook that fails, fails the task. */
   protected abstract enterState(state: TaskState, oldState: TaskState): void | Promise<void>;
 
@@ -117,7 +120,7 @@ export abstract class Task extends Observable<TaskEvents> {
   protected abstract hookFailed_(error: unknown): void;
 
   private action_(input: Input): void {
-    if (this.input_.push(input) === 1) void this.applyInputs_();
+    if (this.input_.push(input) === 1) this.applying_ = this.applyInputs_();
   }
 
   private async applyInputs_(): Promise<void> {
@@ -146,7 +149,7 @@ export abstract class Task extends Observable<TaskEvents> {
   }
 
   private announce_(isSilent: boolean): void {
-    this.holder?.moved(isSilent);
+    this.holder?.moved(this, isSilent);
     if (isSilent) return;
     this.follower?.changed(this);
     this.$emit('statechange', this.state_);

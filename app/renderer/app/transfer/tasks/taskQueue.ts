@@ -1,8 +1,9 @@
+import { pause } from '@shared/base/pause';
 import { throttle } from '@shared/base/throttle';
-import { LinkedList } from './linkedList';
+import { LinkedList, LinkedNode } from './linkedList';
 import { Observable } from './observable';
-import { QueueEntry, type EntryOwner } from './queueEntry';
-import { Tally } from './tally';
+import { Tally, type Share } from './tally';
+import type { TaskHolder } from './task';
 import { ALIVE_STATES, TaskAction, TaskQueueState, TaskState } from './vocabulary';
 import type { zvTask } from './zvTask';
 
@@ -27,36 +28,33 @@ export interface QueueLimits {
 
 type Timer = ReturnType<typeof setTimeout> | undefined;
 
+class Entry extends LinkedNode<zvTask> {
+  share: Share | undefined;
+}
+
 /**
  * Admits its tasks in order: so many to their preparation, so many to their transfer. The place of a
  * task that ended is refilled at once; after any other change the queue waits for 500 ms of quiet.
  * What happens to one task costs the same however many there are.
  */
-export class TaskQueue extends Observable<QueueEvents> {
+export class TaskQueue extends Observable<QueueEvents> implements TaskHolder {
   /** Nothing gets a place for its transfer yet. What arrives while it is prepared needs none. */
   onlyPrepares = false;
   protected state_: TaskQueueState = TaskQueueState.IDLE;
-  protected readonly tasks_ = new Map<zvTask, QueueEntry>();
+  protected readonly tasks_ = new Map<zvTask, Entry>();
   protected readonly tally_ = new Tally();
   private readonly waitList_ = new LinkedList<zvTask>();
   private readonly pendingList_: LinkedList<zvTask>;
   private readonly runningList_: LinkedList<zvTask>;
   private readonly idleList_ = new LinkedList<zvTask>();
   private readonly doneList_ = new LinkedList<zvTask>();
-  private readonly owner_: EntryOwner = {
-    moved: (node, isSilent) => this.handleNode_(node, isSilent),
-    progressed: (node) => this.measure_(node),
-    release: (node) => this.removeTask(node.data),
-    coming: () => this.coming_(),
-    tasks: () => this.tasks_.keys(),
-  };
   /** Tasks that are still to be added, the next one last. Nothing is judged before they are. */
   private backlog_: zvTask[] = [];
   private backlogTimer_: Timer;
   private startTimer_: Timer;
   private updateTimer_: Timer;
-  /** Runs while all tasks are being paused or resumed; nothing is admitted or judged meanwhile. */
-  private seriesTimer_: Timer;
+  /** While all tasks are being paused or resumed, nothing is admitted or judged. */
+  private series_: object | undefined;
   private readonly updateUIData = throttle(() => this.updateUIData_(), UPDATE_INTERVAL);
 
   constructor({ pendingCount, runningCount }: QueueLimits = { pendingCount: 4, runningCount: 2 }) {
@@ -76,11 +74,10 @@ export class TaskQueue extends Observable<QueueEvents> {
   /** False when the queue holds the task already. A task is in one queue: it leaves the one before. */
   addTask(task: zvTask): boolean {
     if (this.hasTask(task)) return false;
-    task.holder?.release();
-    const node = new QueueEntry(task, this.owner_);
-    this.tasks_.set(task, node);
-    task.holder = node;
-    this.file_(node);
+    task.holder?.removeTask(task);
+    this.tasks_.set(task, new Entry(task));
+    task.holder = this;
+    this.file_(task);
     this.passSoon_();
     return true;
   }
@@ -111,18 +108,31 @@ export class TaskQueue extends Observable<QueueEvents> {
     this.passSoon_();
   }
 
+  moved(task: zvTask, isSilent: boolean): void {
+    this.file_(task);
+    if (this.series_) return;
+    const isUrgent = task.isIdle() || task.isRunning() || task.isDone() || task.isFail();
+    if (isUrgent && !isSilent) return this.pass_(TaskQueueState.FAIL);
+    clearTimeout(this.updateTimer_);
+    this.updateTimer_ = setTimeout(() => this.pass_(TaskQueueState.PAUSE), DEBOUNCE);
+  }
+
+  progressed(task: zvTask): void {
+    this.measure_(task);
+    this.updateUIData();
+  }
+
+  *coming(): Generator<zvTask> {
+    for (const { data } of this.waitList_) yield data;
+  }
+
   /** Forgets all tasks without stopping them. */
   clearAllTask(): void {
     this.backlog_ = [];
     for (const task of this.tasks_.keys()) this.forget_(task);
-    for (const timer of [
-      this.backlogTimer_,
-      this.startTimer_,
-      this.updateTimer_,
-      this.seriesTimer_,
-    ])
+    for (const timer of [this.backlogTimer_, this.startTimer_, this.updateTimer_])
       clearTimeout(timer);
-    this.startTimer_ = this.seriesTimer_ = undefined;
+    this.startTimer_ = this.series_ = undefined;
     this.updateUIData();
     this.enter_(TaskQueueState.IDLE);
   }
@@ -138,7 +148,7 @@ export class TaskQueue extends Observable<QueueEvents> {
 
   /** Judges the state at once; a failure weighs more than a pause. */
   updateTaskstate(): void {
-    if (!this.seriesTimer_) this.evaluate_(TaskQueueState.FAIL);
+    if (!this.series_) this.evaluate_(TaskQueueState.FAIL);
   }
 
   getProcessingTasks(): zvTask[] {
@@ -194,10 +204,6 @@ export class TaskQueue extends Observable<QueueEvents> {
     else this.backlogTimer_ = setTimeout(() => this.addBacklog_(count));
   }
 
-  private *coming_(): Generator<zvTask> {
-    for (const { data } of this.waitList_) yield data;
-  }
-
   private filter_(test: (task: zvTask) => boolean): zvTask[] {
     return [...this.tasks_.keys()].filter(test);
   }
@@ -210,21 +216,11 @@ export class TaskQueue extends Observable<QueueEvents> {
     task.holder = undefined;
   }
 
-  private handleNode_(node: QueueEntry, isSilent: boolean): void {
-    const task = node.data;
-    this.file_(node);
-    if (this.seriesTimer_) return;
-    const isUrgent = task.isIdle() || task.isRunning() || task.isDone() || task.isFail();
-    if (isUrgent && !isSilent) return this.pass_(TaskQueueState.FAIL);
-    clearTimeout(this.updateTimer_);
-    this.updateTimer_ = setTimeout(() => this.pass_(TaskQueueState.PAUSE), DEBOUNCE);
-  }
-
-  private file_(node: QueueEntry): void {
-    const task = node.data;
+  private file_(task: zvTask): void {
+    const node = this.tasks_.get(task)!;
     const list = this.listOf_(task);
     if (node.list !== list) list.insert(node);
-    this.measure_(node);
+    this.progressed(task);
     this.$emit('taskChange', task);
   }
 
@@ -235,17 +231,14 @@ export class TaskQueue extends Observable<QueueEvents> {
     return task.isPause() ? this.idleList_ : this.doneList_;
   }
 
-  private measure_(node: QueueEntry): void {
-    node.share = this.tally_.measure(node.data, node.share);
-    this.updateUIData();
+  private measure_(task: zvTask): void {
+    const node = this.tasks_.get(task)!;
+    node.share = this.tally_.measure(task, node.share);
   }
 
   /** Tasks don't report how far their hashing is; only the few at work can have got on. */
   private updateUIData_(): void {
-    for (const { data } of this.pendingList_) {
-      const node = this.tasks_.get(data)!;
-      node.share = this.tally_.measure(data, node.share);
-    }
+    for (const { data } of this.pendingList_) this.measure_(data);
     this.$emit('refresh');
   }
 
@@ -259,16 +252,20 @@ export class TaskQueue extends Observable<QueueEvents> {
   private runSeries_(give: (task: zvTask) => void): void {
     this.finishAdding();
     if (this.size() === 0) return;
-    clearTimeout(this.seriesTimer_);
-    for (const task of this.tasks_.keys()) give(task);
-    this.seriesTimer_ = setTimeout(() => {
-      this.seriesTimer_ = undefined;
+    const series = (this.series_ = {});
+    const applied = [...this.tasks_.keys()].map((task) => {
+      give(task);
+      return task.whenApplied();
+    });
+    void Promise.all([pause(SERIES_TIME), ...applied]).then(() => {
+      if (this.series_ !== series) return;
+      this.series_ = undefined;
       this.pass_(TaskQueueState.PAUSE);
-    }, SERIES_TIME);
+    });
   }
 
   private pass_(whenMixed: TaskQueueState): void {
-    if (this.seriesTimer_) return;
+    if (this.series_) return;
     if (!this.onlyPrepares) {
       this.moveList_(this.pendingList_, this.runningList_, TaskState.READY, TaskAction.RUN);
     }

@@ -94,6 +94,18 @@ it('fails a task whose hook rejects, and goes on with its inputs', async () => {
   expect(file.getErrorInfo()).toEqual({ ret: -1, msg: 'no disk' });
 });
 
+it('judges a pause of all only when each has come to it', async () => {
+  const tasks = files(2);
+  const queue = queueOf(tasks);
+  await pass(600);
+  tasks[0]!.hook = () => after(700);
+  const judged: string[] = [];
+  queue.$on('statechange', (state) => judged.push(state));
+  queue.pauseTasks();
+  await pass(2000);
+  expect([judged, states(tasks)]).toEqual([['pause'], 'pause pause']);
+});
+
 it('admits four, runs two after half a second of quiet, and refills an ended place at once', async () => {
   const tasks = files(7);
   const queue = queueOf(tasks);

@@ -1,6 +1,6 @@
 import type { ParentTask } from './parentTask';
 import type { StateGraph } from './stateGraph';
-import { outlastOutage } from './outlastOutage';
+import { LONGEST_OUTAGE, outlastOutage } from './outlastOutage';
 import { Task } from './task';
 import { ALIVE_STATES, TaskAction, TaskState, toErrorInfo, type ErrorInfo } from './vocabulary';
 
@@ -18,6 +18,8 @@ export interface ExtraInfo {
   team_uin?: number;
   /** The key of the wish that it came by: after a crash its other items are still to follow. */
   wish?: string;
+  /** What the service knows the upload by, with all that a folder holds. Those of older clients have none. */
+  upload_id?: string;
 }
 
 export interface TaskOptions extends BatchInfo {
@@ -36,9 +38,6 @@ export interface TaskOptions extends BatchInfo {
   processed?: number;
   completeTime?: Date;
 }
-
-/** Milliseconds, as long as the engines keep trying: a service or a router may take minutes to start anew. */
-const LONGEST_OUTAGE = 10 * 60_000;
 
 let taskCount = 0;
 
@@ -279,7 +278,7 @@ export abstract class zvTask extends Task {
 
   /** A kind calls it when it has stored a new speed, progress or size. */
   protected reportProgress_(): void {
-    this.holder?.progressed();
+    this.holder?.progressed(this);
     this.$emit('speedUpdate');
   }
 

@@ -9,11 +9,19 @@ export interface BelongInfo {
   name: 'safebox';
 }
 
+interface BelongOptions {
+  belongInfo: BelongInfo;
+  state?: TaskState;
+  wasAtWork?: boolean;
+}
+
 /** The uploads into the safebox: one row of the transfer list, with a queue of its own. */
 export class BelongTask extends ParentTask {
   private readonly belongInfo_: BelongInfo;
+  /** When the client ended; the user has not paused it. */
+  readonly wasAtWork: boolean;
 
-  constructor({ belongInfo, state }: { belongInfo: BelongInfo; state?: TaskState }) {
+  constructor({ belongInfo, state, wasAtWork = false }: BelongOptions) {
     super({
       name: SAFEBOX_GROUP_NAME,
       destPath: SAFEBOX_GROUP_NAME,
@@ -22,6 +30,7 @@ export class BelongTask extends ParentTask {
       state,
     });
     this.belongInfo_ = belongInfo;
+    this.wasAtWork = wasAtWork;
   }
 
   getBelongInfo(): BelongInfo {

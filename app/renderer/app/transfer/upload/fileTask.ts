@@ -8,15 +8,7 @@ import {
 } from '@protocol';
 import { failureText } from '@shared/base/failureText';
 import type { FileNode } from '@shared/model/fileNode';
-import {
-  FILE_GRAPH,
-  FolderTask,
-  isOutage,
-  TaskState,
-  toErrorInfo,
-  zvTask,
-  type TaskOptions,
-} from '../tasks';
+import { FILE_GRAPH, FolderTask, TaskState, toErrorInfo, zvTask, type TaskOptions } from '../tasks';
 import { checkNotGone, noteGone, remakeDestination } from './cloudFolders';
 import { CANNOT_OPEN, FileHash, type Digests } from './fileHash';
 import type { LocalFileNode, UploadCategory } from './localFileNode';
@@ -47,8 +39,7 @@ export interface FileTaskOptions extends Placement {
 
 /** Uploads one file: hashes it, asks the service whether and where to send it, and sends it. */
 export class FileTask extends zvTask {
-  /** None, unless it replaces, once the file may have arrived unheard of: it would come twice. */
-  file_exist_option: number | undefined;
+  readonly file_exist_option: number;
   private readonly fileNode_: LocalFileNode;
   private fileSha1_: Digests | undefined;
   private fileMd5Promise_: Promise<string | undefined> | undefined;
@@ -63,7 +54,7 @@ export class FileTask extends zvTask {
   /** Counts the states that were left: work begun in an earlier one has no say any more. */
   private turn_ = 0;
   private fileDelete_ = false;
-  /** When the user has tried it again; 0 once its folder was made again for that. */
+  /** When the user has tried it again. */
   private retried_ = 0;
 
   constructor(
@@ -73,8 +64,7 @@ export class FileTask extends zvTask {
     super(FILE_GRAPH, { ...place(placement_), type: 'file' });
     const { fileNode, file_exist_option, restored } = placement_;
     this.fileNode_ = fileNode;
-    const otherwise = restored ? undefined : KEEP_BOTH;
-    this.file_exist_option = file_exist_option ? REPLACE_EXISTING : otherwise;
+    this.file_exist_option = file_exist_option ? REPLACE_EXISTING : KEEP_BOTH;
     this.tmpFileId_ = restored?.tmpFileId;
     if (restored?.isRetried) this.retried_ = Date.now();
   }
@@ -100,7 +90,6 @@ export class FileTask extends zvTask {
     return this.file_exist_option === REPLACE_EXISTING;
   }
 
-  /** The user has tried it again, and nothing was made again for that yet. */
   isRetried(): boolean {
     return this.retried_ > 0;
   }
@@ -300,7 +289,7 @@ export class FileTask extends zvTask {
     this.resolve();
   }
 
-  /** Its folder was deleted elsewhere. In an uploaded folder that is for this one to mend. */
+  /** Its folder may be deleted elsewhere. In an uploaded folder that is for this one to mend. */
   private async askInPlace_(
     hashed: Digests,
     md5: string | undefined,
@@ -309,13 +298,15 @@ export class FileTask extends zvTask {
     try {
       return await this.ask_(hashed, md5);
     } catch (failure) {
-      if (toErrorInfo(failure).ret !== resultCodes.folderGone || isOver()) throw failure;
-      if (!this.retried_ || this.getParent() instanceof FolderTask) {
+      // What was edited on this computer finds another place by itself.
+      const isEditedCopy = this.fileDelete_ && !this.retried_;
+      const isGone = toErrorInfo(failure).ret === resultCodes.folderGone;
+      if (!isGone || isEditedCopy || isOver()) throw failure;
+      if (this.getParent() instanceof FolderTask) {
         noteGone(this, failure);
         throw failure;
       }
       await remakeDestination(this.engine_, this, failure);
-      this.retried_ = 0;
       // A small one would arrive though it was cancelled.
       if (isOver()) throw failure;
       return this.ask_(hashed, md5);
@@ -336,23 +327,14 @@ export class FileTask extends zvTask {
     this.uploadInfo_ = info;
     this.tmpFileId_ = info.fileId;
     this.engine_.lastUploadBlockSize = info.blockSize;
-    if (info.fileExist && !isNote) this.arrived_();
+    if (info.fileExist && !isNote) this.complete();
     else if (this.isStop()) this.deleteTempFile_();
     return { info, note };
   }
 
-  private async askForPlace_(item: PreUploadItem, category: UploadCategory | undefined) {
-    try {
-      return await this.engine_.preUpload(
-        item,
-        category,
-        this.getExtraInfo()?.team_uin,
-        this.getFilePath_(),
-      );
-    } catch (failure) {
-      if (isOutage(failure) && !this.replacesExisting()) this.file_exist_option = undefined;
-      throw failure;
-    }
+  private askForPlace_(item: PreUploadItem, category: UploadCategory | undefined) {
+    const teamUin = this.getExtraInfo()?.team_uin;
+    return this.engine_.preUpload(item, category, teamUin, this.getFilePath_());
   }
 
   /** The content of a small file may wait to go ahead, or its announcement for the content. */
@@ -371,7 +353,7 @@ export class FileTask extends zvTask {
     this.upload_ = jobs.createUpload(this.id_, this.getFilePath_(), info, (event) => {
       if (event.type === 'done') this.learnEnd_(event.data.file);
       if (turn === this.turn_) this.followUpload_(event);
-      else if (event.type === 'done') this.arrived_();
+      else if (event.type === 'done') this.complete();
     });
     jobs.startUpload(this.upload_);
   }
@@ -402,12 +384,6 @@ export class FileTask extends zvTask {
   /** Only at the end is it sure which file it has become. */
   private learnEnd_(file: UploadRsp | undefined): void {
     if (file?.file_id && this.uploadInfo_) Object.assign(this.uploadInfo_, fileFacts(file));
-  }
-
-  /** Also in a pause: resumed, the task would make the file a second time. */
-  private arrived_(): void {
-    this.turn_ += 1;
-    this.complete();
   }
 
   private handleDone_(): void {

@@ -30,8 +30,7 @@ async function readDetails(
   isVideo: boolean,
 ): Promise<ItemExtInfo> {
   if (isVideo) return videoDetails(await engine.jobs.getVideoInfo(path));
-  // The reader leaves a file open that is too short for its signature.
-  if (!node.isExifPic() || node.getSize() <= 1) return {};
+  if (!node.isExifPic()) return {};
   const exif = (await engine.readExif(path)) ?? {};
   return {
     take_time: timeTaken(exif),

@@ -10,19 +10,22 @@ export function preUploadItem(task: FileTask, sha?: string, md5?: string): PreUp
   const node = task.getFileNode();
   const owner = node.getCategory() === 'sharedir' ? task.getExtraInfo()?.owner : undefined;
   const batch = task.getBatchInfo();
+  const { upload_id } = task.getExtraInfo() ?? {};
   const place = {
     ppdir_key: node.getPPdirKey(),
     pdir_key: node.getPdirKey(),
-    // The service goes on with what it knows by this name, also where nobody has heard of the end.
     file_id: task.getCloudId() ?? task.getUniqueId(),
+    upload_id,
+    // An older client's file may be there by its name: nobody has heard of its end.
+    ...(!upload_id && !task.replacesExisting() && { file_exist_option: undefined }),
   };
   return {
-    ...(node.getCategory() !== 'zvNote' && place),
     file_size: task.getSize(),
     filename: node.getName(),
     file_sha: sha,
     file_md5: md5,
     file_exist_option: task.file_exist_option,
+    ...(node.getCategory() !== 'zvNote' && place),
     replaced_file: task.replacesExisting() ? node.getReplaced() : undefined,
     file_attr_mtime: sendableTime(node.getModifyTime()),
     ext_info: {

@@ -1,4 +1,5 @@
 import type { FileNode } from '@shared/model/fileNode';
+import { commonFields } from '../records/commonFields';
 import { FolderTask, type ParentTask } from '../tasks';
 import type { BelongTask } from './belongTask';
 import type { FileTask } from './fileTask';
@@ -99,33 +100,19 @@ function recordChildren(parent: ParentTask): (UploadFileRecord | UploadFolderRec
 
 function recordTask(task: UploadTask | UploadWish) {
   const node = task.getFileNode();
-  const { ret, msg } = task.getErrorInfo();
-  const { owner, team_uin, wish } = task.getExtraInfo() ?? {};
+  const common = commonFields(task);
+  const { owner, team_uin, wish, upload_id } = task.getExtraInfo() ?? {};
   const dest = task.getDestDirNode();
   // That of an item in a folder is the folder itself.
   const above = task.getParent() instanceof FolderTask ? undefined : dest?.getParent();
   return {
-    id_: task.getId(),
-    uniqueId_: task.getUniqueId(),
+    ...common,
     fileNode_: {
-      _ppdir_key: node.getPPdirKey(),
-      _pdir_key: node.getPdirKey(),
-      _id: node.getId(),
-      _file_size: node.getSize(),
-      _name: node.getName(),
-      _type: node.getType(),
+      ...common.fileNode_,
       _raw_file: { path: node.getRawPath() ?? null },
       _category: node.getCategory(),
     },
     destDirNode_: { _id: dest?.getId(), above: above && recordFolder(above) },
-    name_: task.getName(),
-    size_: task.getSize(),
-    type_: task.getType(),
-    bizType_: 'upload' as const,
-    destPathText_: task.getDestPathText(),
-    completeTime_: task.completeTime_,
-    saveState_: task.getState(),
-    errorInfo_: { ret, msg },
     extraInfo_: {
       owner: {
         share_root_dir_uin: owner?.share_root_dir_uin ?? '',
@@ -133,6 +120,7 @@ function recordTask(task: UploadTask | UploadWish) {
       },
       team_uin,
       wish,
+      upload_id,
     },
   };
 }

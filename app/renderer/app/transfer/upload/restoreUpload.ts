@@ -1,7 +1,8 @@
 import type { Steps } from '@shared/base/inSteps';
-import { fields, number, text, type Fields } from '../records/storedValues';
 import { FileNode } from '@shared/model/fileNode';
-import { ALIVE_STATES, TaskState, type ExtraInfo, type TaskOptions } from '../tasks';
+import { parseCommonFields, stateOf } from '../records/commonFields';
+import { fields, number, text, type Fields } from '../records/storedValues';
+import { TaskState, type ExtraInfo, type TaskOptions } from '../tasks';
 import { BelongTask } from './belongTask';
 import { parseChoices, parseReplaced } from './conflicts/storedChoices';
 import { FileTask } from './fileTask';
@@ -57,7 +58,9 @@ function restoreFolder(stored: Fields): FileNode | undefined {
 function* restoreGroup(engine: UploadEngine, stored: Fields): Steps<BelongTask | undefined> {
   const children = yield* restoreAll(engine, listOf(stored.childTask_), fields, true);
   if (children.length === 0) return undefined;
-  const group = new BelongTask({ belongInfo: { name: 'safebox' }, state: stateOf(stored, true) });
+  const state = stateOf(stored, true);
+  const wasAtWork = state !== stored.saveState_;
+  const group = new BelongTask({ belongInfo: { name: 'safebox' }, state, wasAtWork });
   group.addSubTasks(children);
   return group;
 }
@@ -179,26 +182,14 @@ function buildDestDirNodeFromRecord(stored: Fields, node: LocalFileNode, dir_nam
 }
 
 function taskOptionsOf(stored: Fields, isPaused: boolean): Partial<TaskOptions> {
-  const [error, batch] = [fields(stored.errorInfo_), fields(stored.batchInfo_)];
-  const state = stateOf(stored, isPaused);
-  const time = stored.completeTime_;
+  const batch = fields(stored.batchInfo_);
   return {
-    state,
-    uniqueId: text(stored.uniqueId_),
+    ...parseCommonFields(stored, isPaused),
     destPathText: text(stored.destPathText_),
-    completeTime: state === TaskState.DONE && time instanceof Date ? time : undefined,
-    errorInfo: { ret: number(error.ret), msg: text(error.msg) },
     batchId: text(batch.batch_id),
     batchTotal: number(batch.batch_total),
     batchIndex: number(batch.current_index),
   };
-}
-
-/** What was at work comes to rest. */
-function stateOf(stored: Fields, isPaused: boolean): TaskState {
-  const state = Object.values(TaskState).find((known) => known === stored.saveState_);
-  if (state && !ALIVE_STATES.includes(state)) return state;
-  return isPaused ? TaskState.PAUSE : TaskState.IDLE;
 }
 
 function extraInfoOf(stored: Fields): ExtraInfo {
@@ -208,5 +199,6 @@ function extraInfoOf(stored: Fields): ExtraInfo {
     owner: uin && key ? { share_root_dir_uin: uin, share_root_dir_key: key } : undefined,
     team_uin: number(stored.team_uin),
     wish: text(stored.wish),
+    upload_id: text(stored.upload_id),
   };
 }

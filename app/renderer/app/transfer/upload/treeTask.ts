@@ -26,7 +26,6 @@ export type UploadTask = FileTask | TreeTask;
 
 export interface TreeTaskOptions extends Placement {
   options?: ConflictOptions;
-  /** A part of a restored tree may have arrived since its record was written. */
   restored?: Partial<ParentOptions> & { choices?: StoredChoices };
 }
 
@@ -38,8 +37,6 @@ export class TreeTask extends FolderTask {
   private choices_: StoredChoices | undefined;
   /** The names of items that the user has skipped or taken out. */
   private leftOut_: readonly string[] = [];
-  /** Some of it may be in the cloud already, as in that of a restored one. */
-  private hasBegunBefore_: boolean;
   /** The user has tried it again, which counts for whatever it needs to have made again. */
   private isRetried_ = false;
   /** The folder that it was to be made in is gone, or closed to the user. */
@@ -54,7 +51,6 @@ export class TreeTask extends FolderTask {
     this.destDirNode_ = placement_.destDir;
     this.options_ = placement_.options;
     this.choices_ = placement_.restored?.choices;
-    this.hasBegunBefore_ = placement_.restored !== undefined;
     this.$on('subTaskChange', (child) => {
       // The queue is still at work on the child.
       if (hasNoFolder(child)) queueMicrotask(this.giveUpIfGone_);
@@ -115,7 +111,6 @@ export class TreeTask extends FolderTask {
       destDir: this.fileNode_,
       options: this.options_,
       finished: this.placement_.finished,
-      restored: this.hasBegunBefore_ ? {} : undefined,
     });
     this.leftOut_ = nodes
       .filter((node) => this.options_?.cancelQueue.has(node))
@@ -161,7 +156,7 @@ export class TreeTask extends FolderTask {
   private giveUp_(child: UploadTask): void {
     this.choices_ = this.allChoices_();
     this.hasPreload_ = false;
-    this.hasBegunBefore_ = this.fileNode_._unread = true;
+    this.fileNode_._unread = true;
     // What it still had in mind ends with its children: an empty queue counts as done.
     this.taskQueue_.letRun();
     this.dropChildren_();
@@ -248,7 +243,7 @@ function meansNoFolder(code: unknown): boolean {
 export function buildTasks(
   engine: UploadEngine,
   nodes: readonly LocalFileNode[],
-  wishes: Pick<TreeTaskOptions, 'destDir' | 'options' | 'finished' | 'restored'>,
+  wishes: Pick<TreeTaskOptions, 'destDir' | 'options' | 'finished'>,
 ): Promise<UploadTask[]> {
   const { options, ...common } = wishes;
   const wanted = nodes.filter((node) => !options?.cancelQueue.has(node));

@@ -124,7 +124,9 @@ function world(disk: Record<string, string>) {
     const options = { cancelQueue: named(skip), rewriteQueue: named(replace) };
     for (const node of options.rewriteQueue)
       node.setReplaced({ file_id: `old ${node.getName()}`, file_sha: ['old'] });
-    return (await buildTasks(engine, nodes, { destDir, options }))[0]!;
+    const [task] = await buildTasks(engine, nodes, { destDir, options });
+    task!.setExtraInfo({ upload_id: 'own' });
+    return task!;
   };
   return {
     ...{ asked, sending, dropped, withdrawn, reads, service, unreadable },
@@ -145,8 +147,8 @@ function run<Task extends zvTask>(task: Task): Task {
 }
 
 describe('a file', () => {
-  it('is brought by a retry when its destination was deleted elsewhere, also after a restart', async () => {
-    const { file, service, asked, restore } = world({ '/a': 'a' });
+  it('comes though its destination was deleted elsewhere, as a folder does', async () => {
+    const { file, service, asked } = world({ '/a': 'a' });
     service.createDir.mockImplementation((name, parent) =>
       parent === 'home'
         ? Promise.reject(refusal(1019))
@@ -157,30 +159,12 @@ describe('a file', () => {
         ? Promise.resolve({ file_exist: true })
         : Promise.reject(refusal(1019)),
     );
-    const task = run(await file());
-    await reaches(task, 'error');
+    const editedCopy = await file();
+    editedCopy.setFileDelete(true);
+    await reaches(run(editedCopy), 'error');
     expect(service.createDir).not.toHaveBeenCalled();
-    const restored = run(await restore(task.toRecord()));
     service.createDir.mockRejectedValueOnce(refusal(-101));
-    for (const each of [restored, task]) {
-      each.restart();
-      await reaches(each, 'done');
-    }
-  });
-
-  it('needs no second retry when the client ends before the turn of the first', async () => {
-    const { file, service, asked, restore } = world({ '/a': 'a' });
-    service.answer.mockImplementation(() =>
-      asked.at(-1)!.pdir_key === 'key of Work'
-        ? Promise.resolve({ file_exist: true })
-        : Promise.reject(refusal(1019)),
-    );
-    const failed = run(await file());
-    await reaches(failed, 'error');
-    const waiting = await restore(failed.toRecord());
-    waiting.restart();
-    await reaches(waiting, 'wait');
-    await reaches(run(await restore(waiting.toRecord())), 'done');
+    await reaches(run(await file()), 'done');
   });
 
   it('fails without asking when another has just heard that their destination is gone', async () => {
@@ -192,6 +176,7 @@ describe('a file', () => {
     queue.addTasks(tasks);
     for (const task of tasks) await reaches(task, 'error');
     expect([asked.length, tasks[1]!.getErrorInfo().ret]).toEqual([1, 1019]);
+    service.createDir.mockClear();
 
     // A retry asks again, and tries to make it again, but only once for all.
     const heard = Date.now();
@@ -205,17 +190,15 @@ describe('a file', () => {
   it('is not sent any more when it is cancelled while its destination is made again', async () => {
     const { file, service, asked } = world({ '/a': 'a' });
     service.answer.mockRejectedValue(refusal(1019));
-    const task = run(await file());
-    await reaches(task, 'error');
     let made = (_folder: { dir_key: string }) => {};
     service.createDir.mockReturnValue(new Promise((resolve) => (made = resolve)));
-    task.restart();
+    const task = run(await file());
     await vi.waitFor(() => expect(service.createDir).toHaveBeenCalled());
     task.destroy();
     await reaches(task, 'stop');
     made({ dir_key: 'anew' });
     await task.whenSettled();
-    expect(asked).toHaveLength(2);
+    expect(asked).toHaveLength(1);
   });
 
   it('is hashed again when it has changed in a pause, and its old part is dropped', async () => {
@@ -275,12 +258,12 @@ describe('a file', () => {
     expect(task.getState()).toBe('done');
   });
 
-  it('asks for no second file of its name once an answer was lost', async () => {
+  it('is asked for by the same id when an answer was lost', async () => {
     const { file, asked, knowsAll, service } = world({ '/a': '' });
     knowsAll();
     service.answer.mockRejectedValueOnce(refusal(-102));
     await reaches(run(await file()), 'done');
-    expect(asked.map((item) => item.file_exist_option)).toEqual([6, undefined]);
+    expect(asked).toMatchObject(Array(2).fill({ upload_id: 'own', file_exist_option: 6 }));
   });
 
   it.each(['', 'one'])('that held "%s" when it was listed has its new date', async (listed) => {
@@ -406,6 +389,36 @@ it.each(['同名文件', '停止传输'])(
   },
 );
 
+it('asks about a large tree soon, and about nothing before an outage has ended', async () => {
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout', 'performance'] });
+  onTestFinished(() => void vi.useRealTimers());
+  const names = Array.from({ length: 200 }, (_, index) => `${index}`);
+  const files = names.map((name) => {
+    return { path: `/T/${name}/x`, name: 'x', relativePath: `T/${name}/x`, size: 1 };
+  }) as LocalFileRecord[];
+  const nodes = await buildFileTree({ path: '/T', files, dirs: [], unreadable: [] });
+  const listed: string[] = [];
+  const list = async (key: string) => {
+    await new Promise((resolve) => setTimeout(resolve, 100));
+    if (performance.now() < 5000) throw refusal(-101);
+    listed.push(key);
+    if (key === 'top') return { dir_list: [{ dir_name: 'T', dir_key: 'T' }] };
+    if (key === 'T') return { dir_list: names.map((name) => ({ dir_name: name, dir_key: name })) };
+    return { file_list: [{ filename: 'x' }] };
+  };
+  const ask = vi.fn((_conflict: Conflict) =>
+    Promise.resolve({ selection: 'keep' as const, applyall: true }),
+  );
+  const parts = { list, ask };
+  const check = new ConflictCheck(new FileNode({ dir_key: 'top' }), nodes, parts).check();
+  let isChecked = false;
+  void check.then(() => (isChecked = true));
+  await vi.advanceTimersByTimeAsync(4900);
+  expect(ask).not.toHaveBeenCalled();
+  await vi.advanceTimersByTimeAsync(8000);
+  expect([isChecked, ask.mock.calls.length, listed.length]).toEqual([true, 2, 202]);
+});
+
 it('offers to replace files of a team only where the user may edit', async () => {
   const paths = ['T/x.txt', 'T/open/x.txt'];
   const files = paths.map((path) => {
@@ -500,7 +513,7 @@ describe('a folder', () => {
           .sort(),
       ).toEqual([
         ['key of deep', '/T/in/deep/replaced', 3, 'old replaced old'],
-        ['key of in', '/T/in/new', undefined, undefined],
+        ['key of in', '/T/in/new', 6, undefined],
         ['top', '/T/"late"', 3, 'old "late" old'],
       ]);
     },
@@ -584,9 +597,7 @@ describe('a folder', () => {
       each.restart();
       await reaches(each, 'done');
       expect(asked.map((item) => item.filename).sort()).toEqual(['a', 'b', 'c', 'd', 'e', 'f']);
-      for (const { pdir_key, file_exist_option } of asked) {
-        expect([pdir_key, file_exist_option]).toEqual(['anew', undefined]);
-      }
+      for (const item of asked) expect(item).toMatchObject({ pdir_key: 'anew', upload_id: 'own' });
     }
   });
 
@@ -735,10 +746,14 @@ describe('a folder', () => {
   it('recorded before its turn reads its local folder again', async () => {
     const { tree, asked, knowsAll, restore } = world({ '/T/a': 'a' });
     knowsAll();
-    await reaches(run(await restore((await tree()).toRecord())), 'done');
-    expect(asked).toMatchObject([
-      { filename: 'a', pdir_key: 'key of T', file_exist_option: undefined },
-    ]);
+    const record = (await tree()).toRecord();
+    await reaches(run(await restore(record)), 'done');
+    const file = { filename: 'a', pdir_key: 'key of T' };
+    expect(asked).toMatchObject([{ ...file, upload_id: 'own', file_exist_option: 6 }]);
+    // An older client had no ids: what it has announced may be there by its name.
+    record.extraInfo_.upload_id = undefined;
+    await reaches(run(await restore(record)), 'done');
+    expect(asked[1]).toMatchObject({ ...file, file_exist_option: undefined });
   });
 });
 

@@ -1,49 +1,24 @@
-import type { LocalFileRecord, SmallFileFacts, UploadBridge } from '@bridge';
-import type { NoteUploadRsp, UploadRsp } from '@protocol';
+import type { UploadBridge } from '@bridge';
+import type { UploadRsp } from '@protocol';
 import { bridge } from '@shared/bridge';
 import type { FileNode } from '@shared/model/fileNode';
 import { driveOf, namespace as diskServices } from '@shared/requests/diskServices';
 import type { GroupUploadItem } from '@shared/requests/shareService';
 import { namespace as shareServices } from '@shared/requests/shareServices';
 import type { UploadCategory } from './localFileNode';
-import { lookUpFolder, type FolderContent } from './lookUp';
-import { uploadRegistry, type UploadProcessor } from './uploadRegistry';
+import { lookUpFolder } from './lookUp';
+import { uploadRegistry } from './uploadRegistry';
 
 export type PreUploadItem = GroupUploadItem & { ext_info: { take_time?: number } };
-
-/** All that upload tasks need of the world around them. Nothing here blocks the page. */
-export interface UploadEngine {
-  /** The block size of the latest answer, with which the next file is hashed. */
-  lastUploadBlockSize: number;
-  readonly jobs: Omit<
-    UploadBridge,
-    'setTotalCallback' | 'readSmallFiles' | 'vipSpeedup' | 'isVipSpeed'
-  >;
-  /** In their order; nothing for a file that has to be hashed by itself. */
-  readSmallFiles(paths: string[]): Promise<(SmallFileFacts | undefined)[]>;
-  calcFileMd5(path: string): Promise<string>;
-  readExif(path: string): Promise<Record<string, unknown> | undefined>;
-  lookUpFile(path: string): Promise<LocalFileRecord>;
-  lookUpFolder(path: string): Promise<FolderContent>;
-  preUpload(
-    item: PreUploadItem,
-    category?: UploadCategory,
-    teamUin?: number,
-    /** Where the file lies: the content of a small one comes along. */
-    path?: string,
-  ): Promise<UploadRsp | undefined>;
-  notePreUpload(item: PreUploadItem): Promise<NoteUploadRsp | undefined>;
-  deleteTempFile(node: FileNode, teamUin?: number): Promise<unknown>;
-  /** Removes the folder that holds the file, if that is one of the local edits' snapshots. */
-  deleteSnapshot(path: string): Promise<void>;
-  getProcessor(category: UploadCategory | undefined): UploadProcessor;
-}
 
 let exifReader: ReturnType<typeof window.remoteRequire<'exifr'>> | undefined;
 
 let isEnding = false;
 
-/** The client quits: what arrived from now on might be recorded nowhere, and come a second time. */
+/**
+ * The client quits: what arrived from now on might be recorded nowhere. Changed before the next start, it would
+ * come a second time.
+ */
 export function announceNoMore(): void {
   isEnding = true;
 }
@@ -53,18 +28,29 @@ async function mayAnnounce(): Promise<void> {
   if (isEnding) await new Promise(() => {});
 }
 
-/** The main process and the service. */
-export const uploadEngine: UploadEngine = {
+/**
+ * All that upload tasks need of the world around them: the main process and the service. Nothing here
+ * blocks the page.
+ */
+export const uploadEngine = {
+  /** The block size of the latest answer, with which the next file is hashed. */
   lastUploadBlockSize: 1 << 20,
-  get jobs() {
+  get jobs(): Omit<UploadBridge, 'setTotalCallback' | 'readSmallFiles'> {
     return bridge().upload;
   },
-  readSmallFiles: (paths) => bridge().upload.readSmallFiles(paths),
-  calcFileMd5: (path) => window.calcFileMd5(path),
-  readExif: (path) => (exifReader ??= window.remoteRequire('exifr')).parse(path, true),
-  lookUpFile: async (path) => (await bridge().fs.fileLookup_([path]))[0]!,
+  /** In their order; nothing for a file that has to be hashed by itself. */
+  readSmallFiles: (paths: string[]) => bridge().upload.readSmallFiles(paths),
+  calcFileMd5: (path: string) => window.calcFileMd5(path),
+  readExif: (path: string) => (exifReader ??= window.remoteRequire('exifr')).parse(path, true),
+  lookUpFile: async (path: string) => (await bridge().fs.fileLookup_([path]))[0]!,
   lookUpFolder,
-  async preUpload(item, category, teamUin, local_path) {
+  /** `local_path`: the content of a small file comes along. */
+  async preUpload(
+    item: PreUploadItem,
+    category?: UploadCategory,
+    teamUin?: number,
+    local_path?: string,
+  ): Promise<UploadRsp | undefined> {
     await mayAnnounce();
     return category === 'sharedir'
       ? shareServices('PERSON').preUploadShareDirFile(item)
@@ -72,17 +58,21 @@ export const uploadEngine: UploadEngine = {
           .disk()
           .checkUploadFile({ ...item, local_path });
   },
-  async notePreUpload(item) {
+  async notePreUpload(item: PreUploadItem) {
     await mayAnnounce();
     return (await diskServices('PERSON').notePreUpload(item)).file;
   },
-  deleteTempFile: (node, teamUin) => driveOf(teamUin).deleteTempFileList({ fileNodes: [node] }),
-  async deleteSnapshot(path) {
+  deleteTempFile: (node: FileNode, teamUin?: number): Promise<unknown> =>
+    driveOf(teamUin).deleteTempFileList({ fileNodes: [node] }),
+  /** Removes the folder that holds the file, if that is one of the local edits' snapshots. */
+  async deleteSnapshot(path: string): Promise<void> {
     const folder = snapshotFolderOf(path, bridge().env.localEditBackupPath);
     if (folder) await bridge().fs.deleteFolderRecursive(folder);
   },
-  getProcessor: (category) => uploadRegistry.getProcessor(category),
+  getProcessor: (category: UploadCategory | undefined) => uploadRegistry.getProcessor(category),
 };
+
+export type UploadEngine = typeof uploadEngine;
 
 /** Once for each page; it also ends what the page before had begun. */
 export function receiveUploadProgress(): void {

@@ -1,3 +1,5 @@
+import { sha1 } from '@noble/hashes/legacy.js';
+import { bytesToHex, utf8ToBytes } from '@noble/hashes/utils.js';
 import { emitter } from '@core/emitter';
 import { store } from '@core/store';
 import type { FileItem } from '@protocol';
@@ -32,6 +34,8 @@ export interface SubmitOptions {
   finished?: Finished;
   /** Asked once the names are compared, which may take long. */
   mayGoOn?: () => Promise<boolean>;
+  /** Until then, names are compared though the service is away. */
+  isWanted?: () => boolean;
   /** What the tasks need to know of their space. */
   extraInfo?: ExtraInfo;
 }
@@ -76,7 +80,8 @@ async function submitUpload(
     : await settleConflicts(destDir, fileNodes, given);
   if (!options || (given.mayGoOn && !(await given.mayGoOn()))) return [];
   const tasks = await buildTasks(uploadEngine, fileNodes, { destDir, options, finished });
-  for (const task of tasks) task.setExtraInfo(extraInfo);
+  for (const task of tasks)
+    task.setExtraInfo({ ...extraInfo, upload_id: uploadId(task, extraInfo) });
   if (!belongInfo) {
     zvUploader.addTask(tasks);
     return tasks;
@@ -86,10 +91,15 @@ async function submitUpload(
   return group;
 }
 
+/** A wish that is carried out again after a crash makes the same uploads. */
+function uploadId(task: UploadTask, { wish = task.uniqueId_ }: ExtraInfo = {}): string {
+  return bytesToHex(sha1(utf8ToBytes(`${wish} ${task.getFileNode().getRawPath()}`)));
+}
+
 async function settleConflicts(
   destDir: FileNode,
   nodes: readonly LocalFileNode[],
-  { belongInfo, extraInfo }: SubmitOptions,
+  { belongInfo, extraInfo, isWanted }: SubmitOptions,
 ) {
   const list = (dirKey: string) =>
     spaceOf(belongInfo?.name).listAll?.(dirKey) ??
@@ -104,8 +114,9 @@ async function settleConflicts(
   if (belongInfo) emitter.on('safebox:closed', lock);
   const check = new ConflictCheck(destDir, nodes, {
     list,
-    // A file of the safebox was brought by nobody else, and its listing tells the rest.
-    look: belongInfo ? undefined : look,
+    // Of one's own files their listing tells all.
+    look: extraInfo?.team_uin || extraInfo?.owner ? look : undefined,
+    isWanted,
     ask: (conflict) => popConflictTip(conflict, locked.signal),
   });
   return check.check().finally(() => emitter.off('safebox:closed', lock));

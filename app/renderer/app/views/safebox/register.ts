@@ -17,12 +17,13 @@ export function register(): void {
   let timer: ReturnType<typeof setTimeout> | undefined;
   let endSleepCheck = () => {};
   store.watch(
-    ({ safebox, nav }) => {
-      if (safebox!.loginTimeout) {
+    ({ safebox, nav, control }) => {
+      if (safebox!.loginTimeout && !safebox!.safeKey) {
         const isNeeded = safebox!.safeToken && store.getters['manager/hasSafeboxTransfers'];
         return isNeeded ? 'transferring' : 'closed';
       }
-      return nav.curModAlias === 'safebox' && safebox!.status === 'opened' ? 'in use' : 'left';
+      const isShown = nav.curModAlias === 'safebox' && control.isInSight;
+      return isShown && safebox!.status === 'opened' ? 'in use' : 'left';
     },
     (use) => {
       clearTimeout(timer);

@@ -94,11 +94,14 @@ it('stays open when the drive asks for what another machine has moved into it', 
   expect(state).toMatchObject({ status: 'opened', safeToken: 'token' });
 });
 
-it('stays open while it is shown, and for five minutes after', async () => {
+it.each([
+  ['until another view is shown', () => show('disk')],
+  ['until nobody can see the window', async () => store.commit('control/setInSight', false)],
+])('stays open %s, and for five minutes after', async (_case, leave) => {
   await unlock();
   await vi.advanceTimersByTimeAsync(600_000);
   expect(count('SafeBoxRefreshToken')).toBeGreaterThanOrEqual(3);
-  await show('disk');
+  await leave();
   await vi.advanceTimersByTimeAsync(299_000);
   expect(state).toMatchObject({ status: 'opened', loginTimeout: false });
   await vi.advanceTimersByTimeAsync(1000);
@@ -135,6 +138,34 @@ it('opens nothing by a password given in the transfer list, and lets it time out
   expect([count('list'), state.loginTimeout]).toEqual([0, false]);
   await vi.advanceTimersByTimeAsync(300_000);
   expect(state.loginTimeout).toBe(true);
+});
+
+it.each<[string, () => Promise<unknown>]>([
+  ['password', () => store.dispatch('safebox/modifyPwd', { safeKey: 'new' })],
+  ['recovery method', () => store.dispatch('safebox/setStrategy', { safe_strategy: {} })],
+])('lets nobody change the %s who comes after its user', async (_case, change) => {
+  await unlock({ silent: true });
+  [sent, isTokenEnded] = [[], true];
+  await expect(change()).rejects.toMatchObject({ ret: resultCodes.safeTokenEnded });
+  expect(sent.map(({ name }) => name)).toEqual(['SafeBoxRefreshToken']);
+  expect(state.safeKey).toBe('');
+
+  isTokenEnded = false;
+  await unlock({ silent: true });
+  await vi.advanceTimersByTimeAsync(300_000);
+  expect(state.safeKey).toBe('');
+});
+
+it('takes no more answers once the last one has locked it', async () => {
+  const refusal = { ret: resultCodes.safeboxLocked, msg: '' };
+  startTestWindow({
+    'relq.invoke': async ({ name }: { name: string }) => {
+      if (name === 'SafeBoxCheckStatus') throw refusal;
+      return { is_correct: false, fail_retry_count: 0 };
+    },
+  });
+  await store.dispatch('safebox/verifyQuestion', { items: [] });
+  expect(state.status).toBe('lock');
 });
 
 it('changes recovery methods by the latest proof', async () => {

@@ -3,6 +3,7 @@ import { defineModule } from '@core/defineModule';
 import { emitter } from '@core/emitter';
 import { store } from '@core/store';
 import { accessActions, accessMutations, accessState, type AccessState } from '@features/safebox';
+import type { SafeAnswer } from '@protocol';
 import { resultCodes } from '@protocol/resultCodes';
 import { failureText } from '@shared/base/failureText';
 import { FileNode } from '@shared/model/fileNode';
@@ -114,9 +115,16 @@ export const safeboxModule = defineModule({
       return true;
     },
 
+    async verifyQuestion(context, answers: { items: SafeAnswer[] }): Promise<boolean> {
+      const isCorrect = await accessActions.verifyQuestion(context, answers);
+      if (!isCorrect) await this.dispatch('checkSafeboxStatus');
+      return isCorrect;
+    },
+
     /** The user was away too long. The token stays, for the transfers that are under way. */
     close({ state, rootState, commit }): void {
       commit('setLoginTimeout', true);
+      commit('saveSafeKey', '');
       commit('dropTree');
       if (state.status === 'opened') {
         commit('changeStatus', 'pwdverify');

@@ -2,6 +2,7 @@
 import 'fake-indexeddb/auto';
 import { enableAutoUnmount, mount } from '@vue/test-utils';
 import { afterAll, afterEach, expect, it } from 'vitest';
+import { nextTick } from 'vue';
 import { store } from '@core/store';
 import { comeToRest, startTestWindow } from '@core/testWindow';
 import { registerManager } from '@features/transfers';
@@ -13,10 +14,11 @@ import ZvManager from './ZvManager.vue';
 enableAutoUnmount(afterEach);
 afterAll(comeToRest);
 
-it('is walked by keyboard, and the next task has it when one is taken out', async () => {
+it('shows to a user who is in, is walked by keyboard, and the next task has it when one is taken out', async () => {
   startTestWindow({
     'download.setTotalCallback': () => {},
     'download.discardDownload': () => {},
+    'download.forgetDownloads': () => {},
     'sdk.disk.checkDownloadFile': () => Promise.reject({ ret: 1020, msg: 'gone' }),
     'relq.invoke': () => Promise.reject({ ret: 25707, msg: 'locked' }),
   });
@@ -28,6 +30,9 @@ it('is walked by keyboard, and the next task has it when one is taken out', asyn
   await expect.poll(() => store.getters['manager/managerState']).toBe('error');
   document.body.innerHTML = '<div id="_mod_act_bar4"></div>';
   const page = mount(ZvManager, { global: { plugins: [store] }, attachTo: document.body });
+  expect(page.text()).toBe('当前没有任务记录');
+  store.commit('userInfo/setLoaded', true);
+  await nextTick();
   const list = page.get('.task-list');
   const press = (key: string) => list.trigger('keydown', { key });
   const current = () => page.findAll('.is-current .task-name').map((name) => name.text());

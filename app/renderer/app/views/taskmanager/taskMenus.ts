@@ -1,5 +1,5 @@
 import type { WindowStore } from '@core/store';
-import { wantsPassword, type ListedParent, type ListedTask } from '@features/transfers';
+import { wantsPassword, type ListedTask } from '@features/transfers';
 import { zvConfirm, type MenuEntry } from '@shared/ui';
 import { ParentTask, TaskState } from '@transfer/tasks';
 import type { TaskGroups } from './taskGroups';
@@ -53,7 +53,7 @@ export function toolbarCommands(
 export function taskCommands(store: WindowStore, task: ListedTask): Command[] {
   const resume = () =>
     wantsPassword(task, store.state)
-      ? store.commit('manager/openMutiTask', task as ListedParent)
+      ? store.commit('manager/resumeWithPassword', task)
       : task.changeState(TaskState.IDLE);
   const cancel = command('取消任务', 'cancel', () => store.dispatch('manager/cancelTask', task));
   switch (task.getState()) {

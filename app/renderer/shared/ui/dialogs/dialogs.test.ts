@@ -242,6 +242,9 @@ describe('questions', () => {
     const second = showNativeNotice('云播', '不支持');
     button('确定').click();
     await expect(second).resolves.toBeUndefined();
+    const skip = { text: '跳过', action: open };
+    const third = showNativeNotice('标题', '问题', '', {}, {}, skip, (close) => close());
+    await expect(third).resolves.toBe(0);
   });
 });
 

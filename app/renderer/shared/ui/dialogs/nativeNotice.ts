@@ -8,7 +8,8 @@ export interface NoticeButton {
 
 /**
  * Asks a question in the manner of the system's message boxes. Resolves with what the clicked
- * button's action returns; the action runs when the notice is already gone. Never rejects.
+ * button's action returns; the action runs when the notice is already gone. Never rejects. `shown` is
+ * given what closes it as its cross does.
  */
 export function showNativeNotice(
   title: string,
@@ -17,19 +18,17 @@ export function showNativeNotice(
   confirm: NoticeButton = {},
   cancel: NoticeButton = {},
   close: NoticeButton = cancel,
+  shown?: (close: () => void) => void,
 ): Promise<unknown> {
-  return new Promise((resolve) => {
-    openDialog(NativeNotice, (finish) => ({
-      title,
-      msg,
-      hint,
-      confirm,
-      cancel,
-      close,
-      onClick: (action: NoticeButton['action']) => {
-        finish();
-        resolve(action?.());
-      },
-    }));
-  });
+  const notice = openDialog(NativeNotice, (finish: (chosen?: NoticeButton) => void) => ({
+    title,
+    msg,
+    hint,
+    confirm,
+    cancel,
+    close,
+    onClick: (action: NoticeButton['action']) => finish({ action }),
+  }));
+  shown?.(notice.close);
+  return notice.answer.then((chosen = close) => chosen.action?.());
 }

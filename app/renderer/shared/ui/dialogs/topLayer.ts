@@ -2,5 +2,5 @@
 export function topLayer(): HTMLElement | undefined {
   // An open date picker says the same of itself, and covers nothing.
   const layers = document.querySelectorAll<HTMLElement>('[aria-modal="true"]:not(.date-picker)');
-  return [...layers].at(-1);
+  return [...layers].findLast((layer) => layer.checkVisibility({ visibilityProperty: true }));
 }

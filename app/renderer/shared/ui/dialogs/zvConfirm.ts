@@ -1,6 +1,6 @@
 import { reactive } from 'vue';
 import { showWhile } from '../progress';
-import { openDialog } from './openDialog';
+import { openDialog, type Precedence } from './openDialog';
 import ConfirmDialog from './ZvConfirm.vue';
 
 export type ConfirmType = 'ok' | 'info' | 'alert';
@@ -25,7 +25,7 @@ export interface ConfirmProperties {
   destroys?: boolean;
 }
 
-export interface ConfirmOptions extends ConfirmProperties {
+export interface ConfirmOptions extends ConfirmProperties, Precedence {
   /**
    * The dialog stays open only when this returns exactly false. While a promise is pending it stays
    * as well, and takes no second answer: only the cross leads away, and the work goes on.
@@ -45,9 +45,9 @@ export const zvConfirm = {
 };
 
 function show(type: ConfirmType, options: ConfirmOptions): void {
-  const { ok, cancel, link, shown, ...texts } = options;
+  const { ok, cancel, link, shown, beforeSignIn, ...texts } = options;
   const state = reactive({ isBusy: false });
-  const dialog = openDialog(ConfirmDialog, (close) => ({
+  const properties = (close: () => void) => ({
     ...texts,
     type,
     state,
@@ -68,6 +68,7 @@ function show(type: ConfirmType, options: ConfirmOptions): void {
       link?.();
       close();
     },
-  }));
+  });
+  const dialog = openDialog(ConfirmDialog, properties, { beforeSignIn });
   shown?.(dialog.close);
 }

@@ -1,11 +1,12 @@
 import { reactive } from 'vue';
 import { mountAtPageEnd } from './mountAtPageEnd';
+import type { Precedence } from './openDialog';
 import Toast from './ZvToast.vue';
 import { zvLimit } from './zvLimit';
 
 export type ToastType = 'ok' | 'error' | 'warn' | 'info';
 
-export interface ToastOptions {
+export interface ToastOptions extends Precedence {
   message?: string;
   /** Milliseconds until it closes; 3000 when missing or 0. */
   duration?: number;
@@ -94,6 +95,7 @@ class ToastBox {
       hasClose: Boolean(options.actionText || options.hasClose),
       closed: false,
     });
+    this.element.classList.toggle('before-sign-in', Boolean(options.beforeSignIn));
     document.body.append(this.element);
     shown.add(this);
     requestAnimationFrame(() => {

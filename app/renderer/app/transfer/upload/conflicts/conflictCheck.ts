@@ -2,6 +2,7 @@ import type { ListingRecord } from '@bridge';
 import type { DirItem, FileItem } from '@protocol';
 import type { FileNode } from '@shared/model/fileNode';
 import { teamAuth } from '@shared/model/teamAuth';
+import { isOutage, LONGEST_OUTAGE, outlastOutage } from '../../tasks';
 import type { LocalFileNode } from '../localFileNode';
 
 /** The nodes, of any depth, to leave out and to upload in the place of a file of their name. */
@@ -28,16 +29,21 @@ export interface ConflictAnswer {
 
 export interface ConflictParts {
   list(dirKey: string): Promise<Partial<Pick<ListingRecord, 'dir_list' | 'file_list'>>>;
-  /** The newest word on files of a listing; with their uploaders, where these are other people. */
+  /** Where others may have brought them: the newest word on files of a listing, with their uploaders. */
   look?(files: FileItem[]): Promise<FileItem[]>;
   /** Nothing when the user stops the transfer. */
   ask(conflict: Conflict): Promise<ConflictAnswer | undefined>;
+  /** Until then, a service that is away is waited for. */
+  isWanted?(): boolean;
 }
 
 interface TakenNames {
   folders: Map<string | undefined, DirItem>;
   files: Map<string | undefined, FileItem>;
 }
+
+/** So many folders are asked for at a time. */
+const AT_ONCE = 8;
 
 /** Compares the names of one submission with those of its destination, and asks about each twin. */
 export class ConflictCheck {
@@ -47,6 +53,8 @@ export class ConflictCheck {
     Record<'folder' | 'file' | 'othersFile' | 'fixedFile', ConflictAnswer['selection']>
   > = {};
   private readonly listings = new Map<string, Promise<TakenNames>>();
+  private readonly taken = new Map<readonly LocalFileNode[], Promise<TakenNames>>();
+  private readonly lines = Array<Promise<unknown>>(AT_ONCE).fill(Promise.resolve());
 
   constructor(
     private readonly destDir: FileNode,
@@ -69,9 +77,7 @@ export class ConflictCheck {
     dirKey: string,
     teamLevel = 0,
   ): Promise<boolean> {
-    if (!this.listings.has(dirKey)) this.listings.set(dirKey, this.listNames(dirKey));
-    const { folders, files } = await this.listings.get(dirKey)!;
-    await this.refresh(files, nodes);
+    const { folders, files } = await this.namesFor(nodes, dirKey);
     for (const node of nodes) {
       const name = node.getName();
       const twin = node.isDir() ? undefined : files.get(name);
@@ -101,9 +107,34 @@ export class ConflictCheck {
     return true;
   }
 
+  /** Those of the folders that may be merged come ahead of their questions. */
+  private namesFor(nodes: readonly LocalFileNode[], dirKey: string): Promise<TakenNames> {
+    const known = this.taken.get(nodes);
+    if (known) return known;
+    const line = this.taken.size % AT_ONCE;
+    const taken = this.lines[line]!.then(async () => {
+      if (!this.listings.has(dirKey)) this.listings.set(dirKey, this.listNames(dirKey));
+      const names = await this.listings.get(dirKey)!;
+      await this.refresh(names.files, nodes);
+      return names;
+    });
+    this.taken.set(nodes, taken);
+    this.lines[line] = taken.then(
+      ({ folders }) => {
+        for (const node of nodes) {
+          const { dir_key } = (node.isDir() && folders.get(node.getName())) || {};
+          if (dir_key) void this.namesFor(node.getKidNodes(), dir_key).catch(() => {});
+        }
+      },
+      () => {},
+    );
+    return taken;
+  }
+
   /** None of a folder that can't be listed. */
   private async listNames(dirKey: string): Promise<TakenNames> {
-    const listing = await this.parts.list(dirKey).catch((error: unknown) => {
+    const listing = await this.outlast(() => this.parts.list(dirKey)).catch((error: unknown) => {
+      if (isOutage(error)) throw error;
       console.warn(`no listing of ${dirKey} for the conflict check`, error);
     });
     return {
@@ -116,14 +147,22 @@ export class ConflictCheck {
     files: TakenNames['files'],
     nodes: readonly LocalFileNode[],
   ): Promise<void> {
+    const { look } = this.parts;
     const twins = nodes.flatMap((node) => (node.isDir() ? [] : (files.get(node.getName()) ?? [])));
-    if (twins.length === 0 || !this.parts.look) return;
-    const newest = await this.parts.look(twins).catch((error: unknown) => {
+    if (twins.length === 0 || !look) return;
+    const newest = await this.outlast(() => look(twins)).catch((error: unknown) => {
+      if (isOutage(error)) throw error;
       console.warn('no newer word on files whose names are taken', error);
       return twins;
     });
     for (const { filename } of twins) files.delete(filename);
     for (const file of newest) files.set(file.filename, file);
+  }
+
+  /** As the uploads do: without an answer, both files would be kept unasked. */
+  private outlast<Answer>(request: () => Promise<Answer>): Promise<Answer> {
+    const { isWanted = () => true } = this.parts;
+    return outlastOutage(request, isWanted, undefined, LONGEST_OUTAGE);
   }
 
   /** What is answered for all of one's own files doesn't hold for those that others have changed. */

@@ -1,0 +1,47 @@
+import type { FileNode } from '@shared/model/fileNode';
+import { ALIVE_STATES, TaskState, type TaskOptions, type zvTask } from '../tasks';
+import { fields, number, text, type Fields } from './storedValues';
+
+/** What the records of all transfers tell alike. */
+export function commonFields(task: zvTask & { getFileNode(): FileNode }) {
+  const node = task.getFileNode();
+  const { ret, msg } = task.getErrorInfo();
+  return {
+    id_: task.getId(),
+    uniqueId_: task.getUniqueId(),
+    fileNode_: {
+      _ppdir_key: node.getPPdirKey(),
+      _pdir_key: node.getPdirKey(),
+      _id: node.getId(),
+      _file_size: node.getSize(),
+      _name: node.getName(),
+      _type: node.getType(),
+    },
+    name_: task.getName(),
+    size_: task.getSize(),
+    type_: task.getType(),
+    bizType_: task.getBizType(),
+    destPathText_: task.getDestPathText(),
+    completeTime_: task.completeTime_,
+    saveState_: task.getState(),
+    errorInfo_: { ret, msg },
+  };
+}
+
+export function parseCommonFields(stored: Fields, isPaused: boolean) {
+  const { ret, msg } = fields(stored.errorInfo_);
+  const time = stored.completeTime_;
+  return {
+    state: stateOf(stored, isPaused),
+    uniqueId: text(stored.uniqueId_),
+    errorInfo: { ret: number(ret), msg: text(msg) },
+    completeTime: time instanceof Date ? time : undefined,
+  } satisfies Partial<TaskOptions>;
+}
+
+/** What was at work waits, or is paused along with its folder. */
+export function stateOf(stored: Fields, isPaused: boolean): TaskState {
+  const state = Object.values(TaskState).find((known) => known === stored.saveState_);
+  if (state && !ALIVE_STATES.includes(state)) return state;
+  return isPaused ? TaskState.PAUSE : TaskState.IDLE;
+}

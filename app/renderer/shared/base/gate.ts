@@ -1,0 +1,38 @@
+import type { WhenIn } from '@bridge';
+
+type Undo = () => void;
+
+const waiting = new Set<() => void>();
+let isOpen = true;
+
+/**
+ * Does what nobody at this window has asked for, such as the wish of a link or a notice, once the user is
+ * in. Answers what takes it back.
+ */
+export function letIn(work: () => Undo | void): Undo {
+  let undo: Undo | void;
+  const enter = () => {
+    if (waiting.delete(enter)) undo = work();
+  };
+  waiting.add(enter);
+  if (isOpen) enter();
+  return () => {
+    waiting.delete(enter);
+    undo?.();
+  };
+}
+
+/** The same for a callback, each time that it is called. */
+export function whenIn<Args extends unknown[]>(
+  work: (...args: Args) => unknown,
+): WhenIn<(...args: Args) => void> {
+  const callback = (...args: Args) => void letIn(() => void work(...args));
+  return Object.assign(callback, { waitsForSignIn: true } as const);
+}
+
+/** A window without a sign-in of its own never closes it. */
+export function setGate(mayEnter: boolean): void {
+  isOpen = mayEnter;
+  // Each by itself: one that fails holds up no other.
+  for (const enter of waiting) queueMicrotask(() => isOpen && enter());
+}

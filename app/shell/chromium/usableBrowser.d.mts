@@ -1,0 +1,2 @@
+export const browserNames: string[];
+export function isUsableBrowser(path: string): boolean;

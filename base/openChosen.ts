@@ -1,0 +1,68 @@
+import {
+  closeSync,
+  constants,
+  fstatSync,
+  lstatSync,
+  openSync,
+  readlinkSync,
+  realpathSync,
+  type Stats,
+} from 'node:fs';
+import { basename, dirname, join, resolve } from 'node:path';
+
+const { O_RDONLY, O_RDWR, O_NOFOLLOW, O_NONBLOCK } = constants;
+
+/**
+ * Opens a file that the user has chosen. Where others can write, they may have laid a link in its place
+ * since, or in that of its folder: it is followed only to what is theirs.
+ */
+export function openChosen(path: string, flags = 0): number {
+  const descriptor = openSync(path, O_RDONLY | flags);
+  try {
+    const place = placeOf(descriptor) ?? realpathSync(path);
+    // One that was replaced while it was opened is still the one that was chosen.
+    const isThere = (name: string) => place === name || place === `${name} (deleted)`;
+    if (isThere(path)) return descriptor;
+    const facts = fstatSync(descriptor);
+    if (isThere(follow(resolve(path), (link) => isOwn(link) || link.uid === facts.uid))) {
+      return descriptor;
+    }
+    throw new Error('Somebody else has laid a link there');
+  } catch (error) {
+    closeSync(descriptor);
+    throw error;
+  }
+}
+
+/** Opens a plain file that the user's own programs have left, to go on with it. Throws for any other one. */
+export function openOwn(path: string): number {
+  const descriptor = openSync(path, O_RDWR | O_NONBLOCK | O_NOFOLLOW);
+  const facts = fstatSync(descriptor);
+  if (facts.isFile() && facts.nlink === 1 && isOwn(facts)) return descriptor;
+  closeSync(descriptor);
+  throw new Error('This file is somebody else’s');
+}
+
+/** The user's, or the system's: whoever that is in a container, the topmost folder belongs to it. */
+function isOwn({ uid }: Stats): boolean {
+  return !process.getuid || uid === process.getuid() || uid === lstatSync('/').uid;
+}
+
+/** Nothing where the system doesn't tell. */
+function placeOf(descriptor: number): string | undefined {
+  try {
+    return readlinkSync(`/proc/self/fd/${descriptor}`);
+  } catch {
+    return undefined;
+  }
+}
+
+function follow(path: string, mayLead: (link: Stats) => boolean): string {
+  const folder = dirname(path);
+  if (folder === path) return path;
+  const place = join(follow(folder, mayLead), basename(path));
+  const facts = lstatSync(place);
+  if (!facts.isSymbolicLink()) return place;
+  if (!mayLead(facts)) throw new Error('Somebody else has laid a link there');
+  return follow(resolve(dirname(place), readlinkSync(place)), mayLead);
+}

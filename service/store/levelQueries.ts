@@ -1,0 +1,60 @@
+import { TeamLevel } from './teams';
+
+/** A question may be asked as if the folder `moved` lay in the `target`. */
+export interface Passage {
+  moved: number | null;
+  target: number | null;
+}
+
+export const asItIs: Passage = { moved: null, target: null };
+
+/**
+ * Who has what on the folder `@folder`, or on each of a list of them: `held` by the groups and members to
+ * whom it was given, there or further up, and `reached` by each member through these. What is deleted still
+ * belongs to where it lay.
+ */
+export const nearest = `WITH RECURSIVE above (start, id, parent, recycled, distance) AS (
+    SELECT id, id, iif(id = @moved, @target, parent), recycled, 0 FROM folders
+    WHERE id IN (SELECT value FROM json_each(@folder))
+    UNION ALL
+    SELECT start, up.id, iif(up.id = @moved, @target, up.parent), up.recycled, distance + 1
+    FROM above JOIN folders AS up ON up.id = coalesce(above.parent, (
+        SELECT old.id FROM recycle_bin JOIN folders AS old ON old.key = old_folder_key
+        WHERE recycle_bin.id = above.recycled))
+  ),
+  given AS (
+    SELECT start, distance, member, member_group, level
+    FROM above CROSS JOIN team_levels ON folder = above.id
+  ),
+  nearest AS (
+    SELECT start, member, member_group, level, min(distance) AS distance
+    FROM given GROUP BY start, member, member_group
+  ),
+  owner AS (
+    SELECT start, member, min(distance) AS distance FROM given
+    WHERE level = ${TeamLevel.owner} GROUP BY start
+  ),
+  held AS (
+    SELECT start, member, NULL AS member_group, distance, ${TeamLevel.owner} AS level FROM owner
+    UNION ALL
+    SELECT start, nearest.member, member_group, nearest.distance, max(level, ${TeamLevel.edit})
+    FROM nearest LEFT JOIN owner USING (start)
+    WHERE level > 0 AND coalesce(nearest.member, 0) IS NOT owner.member
+  ),
+  reached AS (
+    SELECT start, member, level FROM held WHERE member IS NOT NULL
+    UNION ALL
+    SELECT start, members.member, level FROM held
+    JOIN team_group_members AS members USING (member_group)
+    WHERE NOT EXISTS (SELECT 1 FROM nearest AS own WHERE own.start = held.start
+      AND own.member = members.member AND own.distance < held.distance)
+  )`;
+
+/** Who has a level on the folder; the managers have one on each. */
+export const seers = `SELECT * FROM team_members WHERE space = @space
+  AND (level <= ${TeamLevel.manager} OR id IN (SELECT member FROM reached))`;
+
+/** All folders below the folder `@folder`. */
+export const below = `WITH RECURSIVE below (id) AS (
+  SELECT id FROM folders WHERE parent = @folder
+  UNION ALL SELECT folders.id FROM folders JOIN below ON folders.parent = below.id)`;

@@ -1,0 +1,158 @@
+import type { DriveFile } from '../store/files';
+import type { Folder } from '../store/folders';
+import { TeamLevel } from '../store/teams';
+
+/** A member by their uin, or a group by its number. */
+export type Holder = number | `group ${number}`;
+
+export const EVERYBODY = 'group 0';
+
+/** With the id of the deleted folder that it stands in for. */
+export type SeenFolder = Folder & { original: number | null };
+
+/** What holds for all folders that were made by one name, at one moment. */
+interface Openness {
+  readers: Set<Holder>;
+  /** Those to whom each of them was closed. */
+  shutOut: Set<Holder>;
+}
+
+/**
+ * What was set on the folders of a team, and who may therefore read them: said as plainly as can be, for
+ * a test that compares the service with it. Folders need names of their own, by which it knows copies.
+ */
+export class PlainRights {
+  readonly groups = new Map<Holder, Set<Holder>>([[EVERYBODY, new Set()]]);
+  /** By the folder's key. 0: taken off. */
+  private readonly levels = new Map<string, Map<Holder, number>>();
+  /** In which folder an item lies, or lay when it was deleted. */
+  private readonly above = new Map<string, string>();
+  private readonly names = new Map<string, string>();
+  private readonly keys = new Map<number, string>();
+  private readonly past: Map<string, Openness>[] = [];
+
+  constructor(private readonly top: string) {}
+
+  get moment(): number {
+    return this.past.length - 1;
+  }
+
+  set(folder: string, holder: Holder, level: number): void {
+    const levels = this.levels.get(folder) ?? new Map<Holder, number>();
+    if (level === TeamLevel.owner) {
+      for (const [former, had] of levels) if (had === level) levels.set(former, TeamLevel.edit);
+    }
+    this.levels.set(folder, levels.set(holder, level));
+  }
+
+  putOut(person: Holder, heir: Holder): void {
+    for (const group of this.groups.values()) group.delete(person);
+    for (const [folder, levels] of this.levels) {
+      if (levels.get(person) === TeamLevel.owner) this.set(folder, heir, TeamLevel.owner);
+      levels.delete(person);
+    }
+  }
+
+  /**
+   * A level holds for all below, up to where the same holder has another one. What was set for a person
+   * also holds against what their groups have further up.
+   */
+  mayRead(person: Holder, { key }: Folder | DriveFile): boolean {
+    return this.isOpen(person, this.names.has(key) ? key : this.above.get(key)!);
+  }
+
+  /** Who was last set as the owner of it, or of the nearest folder above it. */
+  ownerOf({ key }: Pick<Folder | DriveFile, 'key'>): Holder | undefined {
+    for (const folder of this.wayUp(key)) {
+      const levels = [...(this.levels.get(folder) ?? [])];
+      const owner = levels.find(([, level]) => level === TeamLevel.owner);
+      if (owner) return owner[0];
+    }
+    return undefined;
+  }
+
+  /**
+   * Learns where everything lies by now. What `by` has moved stays its owner's, and so does what came to
+   * the top. A copy that was made `since` that moment is closed to whom its original was closed.
+   */
+  look(folders: SeenFolder[], files: DriveFile[], by?: Holder, since = this.moment): void {
+    for (const { id, key } of folders) this.keys.set(id, key);
+    const moved = [...folders, ...files].flatMap((item) => {
+      const place = this.keys.get(('sha' in item ? item.folder : item.parent) ?? 0);
+      const isMoved = place && this.above.get(item.key) !== place;
+      return isMoved ? [{ ...item, place, owner: this.ownerOf(item) }] : [];
+    });
+    this.findLeftCopies(files, moved);
+    for (const { key, place } of moved) this.above.set(key, place);
+    const made = folders.filter(({ key }) => !this.names.has(key));
+    for (const { key, name, original } of made) {
+      this.names.set(key, name.replace(/\(.*/, ''));
+      if (original) this.levels.set(key, new Map(this.levels.get(this.keys.get(original)!)));
+      else this.openLikeOriginal(key, since);
+    }
+    for (const { key, place, owner } of moved) {
+      const isKept = this.names.has(key) && (by || place === this.top);
+      const isOther = owner !== by && owner !== this.ownerOf({ key: place });
+      if (owner && isKept && isOther) this.set(key, owner, TeamLevel.owner);
+    }
+    this.past.push(this.present());
+  }
+
+  /** Of a file that leaves its owner's reach, a copy stays as if it had been deleted where that lay. */
+  private findLeftCopies(files: DriveFile[], moved: { key: string; sha?: string }[]): void {
+    for (const { key, folder, sha } of files) {
+      if (folder !== null || this.above.has(key)) continue;
+      const original = moved.find((each) => each.sha === sha)!;
+      this.above.set(key, this.above.get(original.key)!);
+    }
+  }
+
+  private openLikeOriginal(key: string, since: number): void {
+    const seen = this.past.slice(since).flatMap((each) => each.get(this.names.get(key)!) ?? []);
+    for (const holder of seen[0]?.shutOut ?? []) {
+      if (seen.every(({ shutOut }) => shutOut.has(holder))) this.set(key, holder, 0);
+    }
+    for (const { readers } of seen) {
+      for (const holder of readers) this.set(key, holder, TeamLevel.read);
+    }
+  }
+
+  private present(): Map<string, Openness> {
+    const present = new Map<string, Openness>();
+    for (const [key, name] of this.names) {
+      const levels = this.levels.get(key) ?? new Map<Holder, number>();
+      const holders = [...levels.keys()];
+      const shutOut = holders.filter((holder) => levels.get(holder) === 0);
+      const readers = [
+        ...holders.filter((holder) => levels.get(holder) !== 0),
+        ...[...this.groups.get(EVERYBODY)!].filter((person) => this.isOpen(person, key)),
+      ];
+      const known = present.get(name);
+      present.set(name, {
+        readers: new Set([...readers, ...(known?.readers ?? [])]),
+        shutOut: new Set(shutOut.filter((holder) => !known || known.shutOut.has(holder))),
+      });
+    }
+    return present;
+  }
+
+  private isOpen(person: Holder, folder: string): boolean {
+    if (!this.groups.get(EVERYBODY)!.has(person)) return false;
+    if (folder === this.top || person === this.ownerOf({ key: folder })) return true;
+    const isTheirs = (holder: Holder) => this.groups.get(holder)?.has(person) ?? holder === person;
+    const closed = new Set<Holder>();
+    for (const each of this.wayUp(folder)) {
+      for (const [holder, level] of this.levels.get(each) ?? []) {
+        if (!isTheirs(holder) || closed.has(holder)) continue;
+        if (level > 0) return true;
+        closed.add(holder);
+      }
+      if (closed.has(person)) return false;
+    }
+    return false;
+  }
+
+  private *wayUp(key: string): Generator<string> {
+    for (let each: string | undefined = key; each; each = this.above.get(each)) yield each;
+  }
+}

@@ -1,0 +1,21 @@
+import { mkdtempSync, readdirSync, rmSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { expect, it, onTestFinished } from 'vitest';
+import type { Readers, Wish } from '../readers';
+import { Thumbnails } from './thumbnails';
+
+it('makes a picture for whoever comes next when the first one has to wait for long', async () => {
+  const folder = mkdtempSync(join(tmpdir(), 'thumbnails-'));
+  onTestFinished(() => rmSync(folder, { recursive: true }));
+  const read = ({ asker, signal }: Wish) =>
+    new Promise((resolve, reject) => {
+      signal!.addEventListener('abort', () => reject(signal!.reason as Error));
+      if (asker === 2) resolve(Buffer.from('small'));
+    });
+  const thumbnails = new Thumbnails(folder, { read } as unknown as Readers);
+  const pictures = [1, 1, 2].map((asker) => thumbnails.get(asker, { path: '', sha: 'a' }, 64));
+  const path = join(folder, 'a-64.webp');
+  expect(await Promise.all(pictures)).toEqual([path, path, path]);
+  expect(readdirSync(folder)).toEqual(['a-64.webp', 'unfinished']);
+});
