@@ -135,6 +135,7 @@ async function buildPages(
     ...common,
     base: '/',
     plugins: [vue(), stylesLast],
+    worker: { format: 'es', rollupOptions: { output: narrow } },
     build: {
       target: 'chrome120',
       outDir: staging,

@@ -30,6 +30,7 @@ export async function openGallery(mode: 'development' | 'production' = 'developm
     mode,
     define: { 'process.env.NODE_ENV': JSON.stringify(mode) },
     plugins: [vue()],
+    worker: { format: 'es' },
     build: {
       outDir: built,
       emptyOutDir: true,

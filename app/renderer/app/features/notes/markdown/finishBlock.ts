@@ -1,31 +1,109 @@
-import { nextTurn } from '@shared/base/inSteps';
+import styleSheet from 'katex/dist/katex.min.css?url';
 import { translateNotepicUrl } from '@shared/base/urlTranslator';
+import { EndableWorker } from './endableWorker';
 
-type Finish = (element: HTMLElement) => unknown;
+const LONGEST_DRAWING = 5000;
+/** The first of a start takes its time. */
+const LONGEST_DIAGRAM = 20_000;
+/** Whenever some are shown, the block around them is laid out anew. */
+const FORMULAS_AT_ONCE = 200;
+const MOST_FORMULAS = 1000;
 
-/** Each library loads when a note first needs it. */
-const finishers: [selector: string, load: () => Promise<Finish>][] = [
-  ['pre.code', async () => (await import('./modes')).highlight],
-  ['.math', async () => (await import('./typeset')).typeset],
-  ['pre.flowchart', async () => (await import('./drawFlowchart')).drawFlowchart],
-  ['pre.uml', async () => (await import('./drawDiagram')).drawDiagram],
-];
+/** Whether the page has room for so many more characters of markup. */
+type TakeRoom = (length: number) => boolean;
 
-/** Completes the renderer's output before it enters the page. What fails stays as it was written. */
-export function finishBlock(block: DocumentFragment): void {
+const drawer = new EndableWorker();
+/** Nothing else waits for diagrams. */
+const diagramDrawer = new EndableWorker();
+
+/**
+ * Completes the renderer's output before it enters the page. What fails, takes too long or needs too much
+ * room stays as it was written.
+ */
+export function finishBlock(block: DocumentFragment, takeRoom: TakeRoom): void {
   for (const picture of block.querySelectorAll('img')) {
     picture.setAttribute('src', translateNotepicUrl(picture.getAttribute('src')));
   }
   for (const link of block.querySelectorAll('a')) link.target = '_blank';
-  for (const [selector, load] of finishers) {
-    for (const element of block.querySelectorAll<HTMLElement>(`${selector}:not(code)`)) {
-      load()
-        .then(async (finish) => {
-          // Keys get through between two elements, however many a note has.
-          await nextTurn();
-          if (element.isConnected) await finish(element);
-        })
-        .catch((error) => console.error(error));
-    }
+  const find = (selector: string) => [...block.querySelectorAll<HTMLElement>(selector)];
+  const work = [
+    ...find('pre.code').map((code) => highlight(code, takeRoom)),
+    ...find('pre.flowchart').map((chart) => drawFlowchart(chart, takeRoom)),
+    ...find('pre.uml').map((diagram) => drawDiagram(diagram, takeRoom)),
+  ];
+  const formulas = find('.math:not(code)').slice(0, MOST_FORMULAS);
+  for (let start = 0; start < formulas.length; start += FORMULAS_AT_ONCE) {
+    work.push(typeset(formulas.slice(start, start + FORMULAS_AT_ONCE), takeRoom));
   }
+  for (const each of work) each.catch((error) => console.error(error));
+}
+
+async function highlight(block: HTMLElement, takeRoom: TakeRoom): Promise<void> {
+  const code = block.querySelector('code')!;
+  const values = [code.textContent, block.dataset.language ?? ''] as const;
+  const markup = await drawer.run('code', values, LONGEST_DRAWING, () => block.isConnected);
+  if (!markup || !takeRoom(markup.length)) return;
+  code.innerHTML = markup;
+  block.classList.add('CodeMirror', 'cm-s-dracula');
+}
+
+/** Halves of what takes too long are tried again, so that one formula costs no other its place. */
+async function typeset(formulas: HTMLElement[], takeRoom: TakeRoom): Promise<void> {
+  const [first] = formulas as [HTMLElement];
+  const typed = formulas.map(({ textContent: text, tagName }) => ({
+    text,
+    isDisplayed: tagName === 'DIV',
+  }));
+  const isWanted = () => first.isConnected && takeRoom(0);
+  try {
+    const results = await drawer.run('formulas', [typed], LONGEST_DRAWING, isWanted);
+    if (!results || !first.isConnected) return;
+    addStyleSheet(first.ownerDocument);
+    for (const [place, { markup = '', error }] of results.entries()) {
+      if (error) complain(formulas[place]!, 'katex-error', error);
+      else if (markup && takeRoom(markup.length)) formulas[place]!.innerHTML = markup;
+    }
+  } catch (error) {
+    if (formulas.length === 1) throw error;
+    const middle = Math.ceil(formulas.length / 2);
+    const halves = [formulas.slice(0, middle), formulas.slice(middle)];
+    await Promise.allSettled(halves.map((half) => typeset(half, takeRoom)));
+  }
+}
+
+async function drawFlowchart(block: HTMLElement, takeRoom: TakeRoom): Promise<void> {
+  const isWanted = () => block.isConnected;
+  const drawn = await drawer.run('flowchart', [block.textContent], LONGEST_DRAWING, isWanted);
+  if (drawn?.error) complain(block, 'flowchart-error', `Flowchart parse error: ${drawn.error}`);
+  if (!drawn?.markup || !takeRoom(drawn.markup.length)) return;
+  block.innerHTML = drawn.markup;
+  block.querySelectorAll('a').forEach(secureLink);
+}
+
+/** The diagram becomes a picture, in which nothing runs. */
+async function drawDiagram(block: HTMLElement, takeRoom: TakeRoom): Promise<void> {
+  const isWanted = () => block.isConnected;
+  const svg = await diagramDrawer.run('diagram', [block.textContent], LONGEST_DIAGRAM, isWanted);
+  if (!svg || !takeRoom(svg.length)) return;
+  const src = `data:image/svg+xml,${encodeURIComponent(svg)}`;
+  block.replaceChildren(Object.assign(new Image(), { src, alt: block.title }));
+}
+
+/** The message quotes what was typed. */
+function complain(element: HTMLElement, className: string, message: string): void {
+  element.className = className;
+  element.textContent = message;
+}
+
+/** The library takes any address, also one that runs a script. */
+function secureLink(link: Element): void {
+  const address = link.getAttribute('xlink:href') ?? link.getAttribute('href') ?? '';
+  if (/^https?:\/\//i.test(address)) link.setAttribute('target', '_blank');
+  else link.replaceWith(...link.childNodes);
+}
+
+function addStyleSheet(page: Document): void {
+  if (page.querySelector('link.formulas')) return;
+  const link = { rel: 'stylesheet', href: styleSheet, className: 'formulas' };
+  page.head.append(Object.assign(page.createElement('link'), link));
 }

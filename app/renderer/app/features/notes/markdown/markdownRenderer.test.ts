@@ -1,15 +1,10 @@
-import { expect, it, vi } from 'vitest';
+import { expect, it } from 'vitest';
+import { createMarkdown, diagramRule, sourceLines } from '@markdown';
 import { firstPicture } from './firstPicture';
-import { markdownRenderer, renderBlocks } from './markdownRenderer';
+import { renderBlocks } from './markdownRenderer';
 
-vi.mock('@shared/base/pageSetting', () => ({ pageSetting: () => 'https://diagrams.test' }));
-
-function rendered(text: string): string {
-  const steps = renderBlocks(text);
-  let step = steps.next();
-  while (!step.done) step = steps.next();
-  return step.value.join('');
-}
+const DIAGRAMS = 'https://diagrams.test';
+const rendered = (text: string) => renderBlocks(text, DIAGRAMS).join('');
 
 it.each([
   ['<b>a</b>\n:)', '&lt;b&gt;a&lt;/b&gt;<br />\n:)'],
@@ -31,11 +26,18 @@ it.each([
   ['@startuml\nA -> B', '<img src="https://diagrams.test/svg/'],
 ])('renders %j', (text, html) => expect(rendered(text)).toContain(html));
 
-it('renders a long text in steps as it would in one go', () => {
+it('cuts a text into the blocks that it has as a whole', () => {
   const part = (_: unknown, index: number) =>
     `# ${index}\n[a][far] b[^n]\n- c\n\n  d\n- e\n\n> f\n>\n> g\n\n~~~\nh\n\ni\n~~~\n|j|\n|-|\n|k|\n\n`;
   const text = `${Array.from({ length: 60 }, part).join('')}[far]: http://a.test/\n\n[^n]: l`;
-  expect(rendered(text)).toBe(markdownRenderer.render(text));
+  const whole = createMarkdown().use(diagramRule, DIAGRAMS).use(sourceLines);
+  expect(rendered(text)).toBe(whole.render(text));
+  expect(renderBlocks(text).length).toBe(361);
+});
+
+it('ends where a few words stand for more than a window can show', () => {
+  const text = `first\n\n${'[a]'.repeat(1000)}\n\n[a]: http://${'a'.repeat(10_000)}`;
+  expect(renderBlocks(text)).toEqual(['<p data-line="0">first</p>\n', '<p>…</p>']);
 });
 
 it('tells a table from thousands of lines with a "|" above it', () => {

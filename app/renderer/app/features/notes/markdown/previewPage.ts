@@ -1,22 +1,32 @@
 import codeTheme from 'codemirror/theme/dracula.css?inline';
+import { pageSetting } from '@shared/base/pageSetting';
+import { EndableWorker } from './endableWorker';
 import { finishBlock } from './finishBlock';
-import { renderBlocks } from './markdownRenderer';
 import styles from './preview.css?inline';
 
 const LINE_MARKS = / data-line="(\d+)"/g;
-/** In milliseconds. */
-const TURN = 6;
+const LONGEST_WRITING = 15_000;
+/** In characters, of a text that can't be rendered. */
+const MOST_TYPED = 100_000;
+
+/** In characters of markup: laying out more would take seconds. */
+const MOST_DRAWN = 10_000_000;
+
+const writer = new EndableWorker();
 
 interface ShownBlock {
   html: string;
   nodes: ChildNode[];
+  /** In characters of the markup that has taken the place of text. */
+  drawn: number;
 }
 
 /** The document of a preview's frame. */
 export class PreviewPage {
   readonly content: HTMLElement;
   private shown: ShownBlock[] = [];
-  private nextTurn: number | undefined;
+  private drawn = 0;
+  private wanted: object | undefined;
 
   constructor(private readonly page: Document) {
     page.documentElement.lang = 'zh-CN';
@@ -28,42 +38,56 @@ export class PreviewPage {
     page.addEventListener('auxclick', (event) => this.followClick(event));
   }
 
-  /** A long text is rendered in turns, between which keys get through. */
-  show(text: string): void {
-    this.stop();
-    this.takeTurn(this.render(text));
+  /** Only the latest text counts. */
+  async show(text: string): Promise<void> {
+    const wanted = (this.wanted = {});
+    const isWanted = () => wanted === this.wanted;
+    const blocks = await writer
+      .run('blocks', [text, pageSetting('diagramServer')], LONGEST_WRITING, isWanted)
+      .catch(() => [asTyped(text)]);
+    if (blocks && isWanted()) this.place(blocks);
   }
 
   /** Gives up a rendering that is under way; what is shown stays. */
   stop(): void {
-    clearTimeout(this.nextTurn);
-  }
-
-  private takeTurn(steps: Iterator<void>): void {
-    const end = performance.now() + TURN;
-    while (performance.now() < end) if (steps.next().done) return;
-    this.nextTurn = window.setTimeout(() => this.takeTurn(steps));
+    this.wanted = undefined;
   }
 
   /** Blocks that read as before stay, with their pictures and drawings. */
-  private *render(text: string): Generator<void> {
-    const blocks = yield* renderBlocks(text);
+  private place(blocks: string[]): void {
     const unused = new Map<string, ShownBlock[]>();
     for (const block of this.shown) {
       const key = keyOf(block.html);
       if (!unused.get(key)?.push(block)) unused.set(key, [block]);
     }
-    yield;
     this.shown = blocks.map((html) => {
       const kept = unused.get(keyOf(html))?.shift();
-      return kept ? renumber(kept, html) : build(html);
+      return kept ? renumber(kept, html) : this.build(html);
     });
-    for (const { nodes } of [...unused.values()].flat()) nodes.forEach((node) => node.remove());
+    for (const { nodes, drawn } of [...unused.values()].flat()) {
+      nodes.forEach((node) => node.remove());
+      this.drawn -= drawn;
+    }
     let next = this.content.firstChild;
     for (const node of this.shown.flatMap(({ nodes }) => nodes)) {
       if (node === next) next = next.nextSibling;
       else this.content.insertBefore(node, next);
     }
+  }
+
+  private build(html: string): ShownBlock {
+    const template = document.createElement('template');
+    template.innerHTML = html.trim();
+    const block = { html, nodes: [...template.content.childNodes], drawn: 0 };
+    finishBlock(template.content, (length) => this.takeRoom(block, length));
+    return block;
+  }
+
+  private takeRoom(block: ShownBlock, length: number): boolean {
+    if (!block.nodes[0]?.isConnected || this.drawn + length > MOST_DRAWN) return false;
+    this.drawn += length;
+    block.drawn += length;
+    return true;
   }
 
   /** Links within the note scroll to their place, and only those to the web open anything. */
@@ -78,24 +102,26 @@ export class PreviewPage {
   }
 }
 
+/** For a note that would take too long, or become too much. */
+function asTyped(text: string): string {
+  const block = document.createElement('pre');
+  block.textContent = text.slice(0, MOST_TYPED);
+  return block.outerHTML;
+}
+
 function keyOf(html: string): string {
   return html.replace(LINE_MARKS, '');
 }
 
-function build(html: string): ShownBlock {
-  const template = document.createElement('template');
-  template.innerHTML = html.trim();
-  finishBlock(template.content);
-  return { html, nodes: [...template.content.childNodes] };
-}
-
-function renumber({ html: before, nodes }: ShownBlock, html: string): ShownBlock {
-  if (before === html) return { html, nodes };
+function renumber(block: ShownBlock, html: string): ShownBlock {
+  const { html: before, nodes } = block;
+  block.html = html;
+  if (before === html) return block;
   const lines = [...html.matchAll(LINE_MARKS)];
   nodes
     .filter((node): node is Element => node.nodeType === Node.ELEMENT_NODE)
     .flatMap((element) => [element, ...element.querySelectorAll('[data-line]')])
     .filter((element) => element.hasAttribute('data-line'))
     .forEach((element, index) => element.setAttribute('data-line', lines[index]?.[1] ?? ''));
-  return { html, nodes };
+  return block;
 }

@@ -11,6 +11,11 @@ import 'codemirror/mode/gfm/gfm';
 import 'codemirror/mode/meta';
 import 'codemirror/theme/base16-light.css';
 import { markdownDefaults } from '@features/notes/markdown/markdownDefaults';
+import { defineBoundedMode } from './boundedMode';
+
+const name = CodeMirror.findModeByName(markdownDefaults.editor.mode)?.mime ?? 'text/plain';
+// Typed tags are text. Read as markup, an open one would indent the next lines into a code block.
+defineBoundedMode('note', { name, xml: false });
 
 const EMPTY_LIST_ITEM = /^\s*[-*+] (\[[ x]\] )?$/;
 
@@ -31,12 +36,10 @@ const phrases = {
 };
 
 export function createEditor(element: HTMLElement, value: string): Editor {
-  const name = CodeMirror.findModeByName(markdownDefaults.editor.mode)?.mime ?? 'text/plain';
   return CodeMirror(element, {
     ...markdownDefaults.editor,
     value,
-    // Typed tags are text. Read as markup, an open one would indent the next lines into a code block.
-    mode: { name, xml: false },
+    mode: 'note',
     phrases,
     screenReaderLabel: 'Markdown 笔记内容',
     extraKeys: { Tab: indent, 'Cmd-T': () => {}, Enter: 'newlineAndIndentContinueMarkdownList' },

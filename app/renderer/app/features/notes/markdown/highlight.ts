@@ -1,3 +1,4 @@
+import './pageStandIn';
 import CodeMirror from 'codemirror';
 import 'codemirror/addon/runmode/runmode';
 import 'codemirror/mode/meta';
@@ -12,18 +13,12 @@ CodeMirror.modeInfo.push(
 );
 CodeMirror.defineMIME('text/x-elixir', 'ruby');
 
-/** Loads the mode of a language, given by name or file ending, and answers its MIME type. */
-export async function requireMode(language: string): Promise<string> {
+/** The language is given by name or file ending. */
+export async function highlight(code: string, language: string): Promise<string> {
   const found = CodeMirror.findModeByName(language) ?? CodeMirror.findModeByExtension(language);
   await modeFiles[`/node_modules/codemirror/mode/${found?.mode}/${found?.mode}.js`]?.();
-  return found?.mime ?? found?.mimes?.[0] ?? 'text/plain';
-}
-
-export async function highlight(block: HTMLElement): Promise<void> {
-  const type = await requireMode(block.dataset.language ?? '');
-  const code = block.querySelector('code')!;
+  const type = found?.mime ?? found?.mimes?.[0] ?? 'text/plain';
   const highlighted = document.createElement('code');
-  CodeMirror.runMode(code.textContent, type, highlighted, { tabSize: 4 });
-  code.replaceChildren(...highlighted.childNodes);
-  block.classList.add('CodeMirror', 'cm-s-dracula');
+  CodeMirror.runMode(code, type, highlighted, { tabSize: 4 });
+  return [...highlighted.childNodes].join('');
 }
