@@ -40,6 +40,12 @@ it.each([
   expect(isReplaced).toHaveBeenCalledTimes(given.looks);
 });
 
+it('is over where no client has ever come up', async () => {
+  const folder = mkdtempSync(join(tmpdir(), 'client-'));
+  onTestFinished(() => rmSync(folder, { recursive: true }));
+  await new RunningClient(folder).ended(() => false);
+});
+
 it('does not wait for the end of a client that its user has told to stay', async () => {
   const staying = `process.on('SIGTERM', () => console.log('asked'));
     setInterval(() => {}, 1000);

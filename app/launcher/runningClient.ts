@@ -51,10 +51,9 @@ export class RunningClient {
 
   /** Where this program itself was named next, no other client is to come. */
   private isAlive_(): boolean {
-    const pid = this.pid_();
-    if (pid === process.pid || pid === process.ppid) return false;
     try {
-      return process.kill(pid, 0);
+      const pid = this.pid_();
+      return pid !== process.pid && pid !== process.ppid && process.kill(pid, 0);
     } catch {
       return false;
     }
