@@ -2,7 +2,15 @@
 import { expect, it, vi } from 'vitest';
 import { PreviewPage } from './previewPage';
 
+type Run = (name: string, values: unknown[], longest: number, isWanted: () => boolean) => unknown;
+const run = vi.hoisted(() => vi.fn<Run>());
+
 vi.mock('@shared/base/pageSetting', () => ({ pageSetting: () => '' }));
+vi.mock('./endableWorker', () => ({
+  EndableWorker: class {
+    run = async (...order: Parameters<Run>) => run(...order);
+  },
+}));
 
 const clicks = [
   ['click', 0],
@@ -27,4 +35,28 @@ it.each([
   }
   expect(open.mock.calls).toEqual(opened ? clicks.map(() => [opened]) : []);
   open.mockRestore();
+});
+
+it('keeps what is shown until the new text has its formulas, and draws none that nobody sees', async () => {
+  const page = new PreviewPage(document);
+  const formulas: ((markup: string) => void)[] = [];
+  run.mockImplementation((name, [text]) =>
+    name === 'blocks'
+      ? [`<p>${String(text)} <span class="math">x</span></p>`]
+      : new Promise((resolve) => formulas.push((markup) => resolve([{ markup }]))),
+  );
+  const isWanted = () => run.mock.lastCall![3]();
+  for (const [index, text] of ['a', 'ab'].entries()) {
+    const before = page.content.textContent;
+    const shown = page.show(text);
+    await vi.waitFor(() => expect(formulas).toHaveLength(index + 1));
+    expect([page.content.textContent, isWanted()]).toEqual([before, true]);
+    formulas[index]!(`${text}²`);
+    await shown;
+    expect(page.content.textContent).toBe(`${text} ${text}²`);
+  }
+  void page.show('abc');
+  await vi.waitFor(() => expect(formulas).toHaveLength(3));
+  vi.spyOn(document, 'defaultView', 'get').mockReturnValue(null);
+  expect(isWanted()).toBe(false);
 });
