@@ -6,6 +6,7 @@ type Run = (name: string, values: unknown[], longest: number, isWanted: () => bo
 const run = vi.hoisted(() => vi.fn<Run>());
 
 vi.mock('@shared/base/pageSetting', () => ({ pageSetting: () => '' }));
+vi.mock('@shared/base/pause', () => ({ pause: () => new Promise(() => {}) }));
 vi.mock('./endableWorker', () => ({
   EndableWorker: class {
     run = async (...order: Parameters<Run>) => run(...order);
@@ -39,24 +40,40 @@ it.each([
 
 it('keeps what is shown until the new text has its formulas, and draws none that nobody sees', async () => {
   const page = new PreviewPage(document);
-  const formulas: ((markup: string) => void)[] = [];
-  run.mockImplementation((name, [text]) =>
-    name === 'blocks'
-      ? [`<p>${String(text)} <span class="math">x</span></p>`]
-      : new Promise((resolve) => formulas.push((markup) => resolve([{ markup }]))),
-  );
+  const drawn: string[] = [];
+  let finish = () => {};
+  run.mockImplementation((name, [given]) => {
+    if (name === 'blocks') {
+      return String(given).replace(/\w+/g, '<p><i class="math">$&</i></p>|').split('|');
+    }
+    const [{ text }] = given as [{ text: string }];
+    drawn.push(text);
+    return new Promise((resolve) => (finish = () => resolve([{ markup: `${text}²` }])));
+  });
   const isWanted = () => run.mock.lastCall![3]();
-  for (const [index, text] of ['a', 'ab'].entries()) {
-    const before = page.content.textContent;
+  const type = async (text: string, count: number) => {
     const shown = page.show(text);
-    await vi.waitFor(() => expect(formulas).toHaveLength(index + 1));
+    await vi.waitFor(() => expect(drawn).toHaveLength(count));
+    return { shown };
+  };
+  for (const [text, before] of [
+    ['a', ''],
+    ['ab', 'a²'],
+  ] as const) {
+    const { shown } = await type(text, text.length);
     expect([page.content.textContent, isWanted()]).toEqual([before, true]);
-    formulas[index]!(`${text}²`);
+    finish();
     await shown;
-    expect(page.content.textContent).toBe(`${text} ${text}²`);
   }
-  void page.show('abc');
-  await vi.waitFor(() => expect(formulas).toHaveLength(3));
+  await type('abc', 3);
+  finish();
+  // The next key finds that paragraph as good as done.
+  const { shown } = await type('abc d', 4);
+  finish();
+  await shown;
+  expect([page.content.textContent, drawn]).toEqual(['abc²d²', ['a', 'ab', 'abc', 'd']]);
+
+  await type('e', 5);
   vi.spyOn(document, 'defaultView', 'get').mockReturnValue(null);
   expect(isWanted()).toBe(false);
 });

@@ -14,7 +14,7 @@ const MOST_TYPED = 100_000;
 const MOST_DRAWN = 10_000_000;
 
 /** In milliseconds: new text waits so long for its drawings, while the text that it replaces stays. */
-const PATIENCE = 3000;
+const PATIENCE = 2000;
 const PATIENCE_AT_FIRST = 200;
 
 const writer = new EndableWorker();
@@ -24,7 +24,8 @@ interface ShownBlock {
   nodes: ChildNode[];
   /** In characters of the markup that has taken the place of text. */
   drawn: number;
-  finished: Promise<void>;
+  /** Drawn, or not worth waiting for any longer. */
+  ready: Promise<void>;
 }
 
 /** The document of a preview's frame. */
@@ -56,17 +57,14 @@ export class PreviewPage {
       .catch(() => [asTyped(text)]);
     if (!blocks || !isLatest()) return;
     const next = this.build(blocks);
-    const added = next.filter((block) => !this.wanted.has(block));
-    this.want([...this.shown, ...added]);
-    const patience = this.shown.length > 0 ? PATIENCE : PATIENCE_AT_FIRST;
-    await Promise.race([Promise.all(added.map(({ finished }) => finished)), pause(patience)]);
+    this.want([...this.shown, ...next]);
+    await Promise.all(next.map(({ ready }) => ready));
     if (isLatest()) this.place(next);
   }
 
   /** Gives up a text that is under way; what is shown stays. */
   stop(): void {
     this.latest = undefined;
-    this.want(this.shown);
   }
 
   /** A frame that was taken away keeps its document. */
@@ -76,13 +74,13 @@ export class PreviewPage {
 
   private want(blocks: ShownBlock[]): void {
     this.wanted = new Set(blocks);
-    this.drawn = blocks.reduce((sum, { drawn }) => sum + drawn, 0);
+    this.drawn = [...this.wanted].reduce((sum, { drawn }) => sum + drawn, 0);
   }
 
-  /** Blocks that read as before stay, with their pictures and drawings. */
+  /** Blocks that read as before stay, with their pictures and drawings, also those that are being drawn. */
   private build(blocks: string[]): ShownBlock[] {
     const unused = new Map<string, ShownBlock[]>();
-    for (const block of this.shown) {
+    for (const block of this.wanted) {
       const key = keyOf(block.html);
       if (!unused.get(key)?.push(block)) unused.set(key, [block]);
     }
@@ -96,8 +94,10 @@ export class PreviewPage {
     const template = document.createElement('template');
     template.innerHTML = html.trim();
     const content = this.page.adoptNode(template.content);
-    const block = { html, nodes: [...content.childNodes], drawn: 0, finished: Promise.resolve() };
-    block.finished = finishBlock(content, (length) => this.takeRoom(block, length));
+    const block = { html, nodes: [...content.childNodes], drawn: 0, ready: Promise.resolve() };
+    const drawings = finishBlock(content, (length) => this.takeRoom(block, length));
+    const patience = this.shown.length > 0 ? PATIENCE : PATIENCE_AT_FIRST;
+    block.ready = Promise.race([drawings, pause(patience)]);
     return block;
   }
 
