@@ -1,11 +1,12 @@
 import { spawn, type ChildProcess, type SpawnOptions } from 'node:child_process';
-import { existsSync, mkdirSync, readFileSync, readlinkSync, rmSync, writeFileSync } from 'node:fs';
+import { existsSync, mkdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { hostname } from 'node:os';
 import { join } from 'node:path';
 import { setTimeout as delay } from 'node:timers/promises';
 import type { Readable, Writable } from 'node:stream';
 import { Connection } from './connection';
 import { findBrowser } from './findBrowser';
+import { formerBrowserEnded } from './formerBrowser';
 import { hostRules } from './reach';
 import { PipeTransport } from './transport';
 
@@ -51,7 +52,6 @@ const unwantedFeatures = [
   'SpareRendererForSitePerProcess',
 ];
 const shownAddresses = ['http://*', 'https://*', 'data:*', 'blob:*', 'devtools:*'];
-const WAIT_FOR_FORMER_BROWSER = 10_000;
 const LONGEST_CLOSE = 10_000;
 const LONGEST_REASON = 1000;
 const REASON_COMES_WITHIN = 1000;
@@ -254,34 +254,5 @@ function readPreferences(file: string): Record<string, object | undefined> {
     return JSON.parse(readFileSync(file, 'utf8')) as Record<string, object>;
   } catch {
     return {};
-  }
-}
-
-/**
- * A browser that is still ending holds its profile, and a second one would hand its windows to it.
- * The profile's lock names the process as "host-pid".
- */
-async function formerBrowserEnded(folder: string): Promise<void> {
-  const until = Date.now() + WAIT_FOR_FORMER_BROWSER;
-  while (Date.now() < until && isRunning(lockHolder(folder))) {
-    await new Promise((resolve) => setTimeout(resolve, 50));
-  }
-}
-
-function lockHolder(folder: string): number | undefined {
-  try {
-    return Number(readlinkSync(join(folder, 'SingletonLock')).split('-').pop()) || undefined;
-  } catch {
-    return undefined;
-  }
-}
-
-function isRunning(pid: number | undefined): boolean {
-  if (pid === undefined) return false;
-  try {
-    process.kill(pid, 0);
-    return true;
-  } catch {
-    return false;
   }
 }
