@@ -192,7 +192,8 @@ export class BrowserProcess {
       '--no-pings',
       '--password-store=basic',
       ...(headless ? ['--headless=new'] : []),
-      ...(!headless && environment.DISPLAY ? ['--ozone-platform=x11'] : []),
+      // By itself it looks for X wherever the session doesn't say what it is.
+      ...(headless ? [] : windowSystem(environment)),
       ...(process.platform === 'win32' ? ['--use-angle=gl-egl'] : []),
       ...(debugPort === undefined ? [] : [`--remote-debugging-port=${debugPort}`]),
       // Or the browser lays a bar over the window that warns of these very switches.
@@ -200,6 +201,11 @@ export class BrowserProcess {
       ...(process.getuid?.() === 0 ? ['--no-sandbox'] : []),
     ];
   }
+}
+
+function windowSystem({ DISPLAY, WAYLAND_DISPLAY }: NodeJS.ProcessEnv): string[] {
+  if (DISPLAY) return ['--ozone-platform=x11'];
+  return WAYLAND_DISPLAY ? ['--ozone-platform=wayland'] : [];
 }
 
 /**
