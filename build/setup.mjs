@@ -16,6 +16,7 @@ import { delimiter, dirname, join, resolve } from 'node:path';
 import { setTimeout as delay } from 'node:timers/promises';
 import { fileURLToPath } from 'node:url';
 import { browserNames, isUsableBrowser } from '../app/shell/chromium/usableBrowser.mjs';
+import './nodeVersion.cjs';
 import { systemPackages } from './systemPackages.mjs';
 
 /** Runs before anything is installed, so it uses Node.js alone. */
@@ -57,10 +58,6 @@ async function takeTurn() {
 
 /** Installs the locked packages when they are missing or changed. */
 export function installPackages() {
-  const [major, minor] = process.versions.node.split('.').map(Number);
-  if (major < 20 || (major === 20 && minor < 19)) {
-    stop(`This needs Node.js 20.19 or newer; here is ${process.version}.`);
-  }
   const modules = join(root, 'node_modules');
   // Linked packages are another copy's, and installing would take them from it.
   if (lstatSync(modules, { throwIfNoEntry: false })?.isSymbolicLink()) return;

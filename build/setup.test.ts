@@ -11,7 +11,7 @@ let project: string;
 beforeEach(() => {
   project = mkdtempSync(join(tmpdir(), 'set-up-'));
   onTestFinished(() => rmSync(project, { recursive: true }));
-  for (const file of ['setup.mjs', 'systemPackages.mjs']) copy(`build/${file}`);
+  for (const file of ['setup.mjs', 'systemPackages.mjs', 'nodeVersion.cjs']) copy(`build/${file}`);
   copy('app/shell/chromium/usableBrowser.mjs');
   write('package.json', '{}');
   write('package-lock.json', '{}');
