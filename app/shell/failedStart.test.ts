@@ -31,8 +31,9 @@ function start(browser: string): Promise<void> {
 
 it('says on the desktop why the browser opens no window, in its own words', async () => {
   vi.stubEnv('DISPLAY', ':65000');
-  const browser = standIn('chromium', `echo '${reason}' >&2; exit 1`);
-  await expect(start(browser)).rejects.toThrow(reason);
+  const log = `echo 'chromium: 9: [: unexpected' >&2; echo '[7:7:1229/15.6:ERROR:zygote.cc:130] ${reason}' >&2`;
+  const browser = standIn('chromium', `${log}; exit 1`);
+  await expect(start(browser)).rejects.toThrow(`The browser can't be used: ${reason}`);
   expect(readFileSync(join(folder, 'said'), 'utf8')).toContain('install the package &#60;chromium');
 });
 

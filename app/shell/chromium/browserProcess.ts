@@ -101,10 +101,11 @@ export class BrowserProcess {
     return new BrowserProcess(executable, settings);
   }
 
-  /** Why it has ended before it could be used, in its own words. */
+  /** Why it has ended before it could be used, in its own words and not those of the script around it. */
   async reasonOfEnd(): Promise<string> {
     await Promise.race([this.streamsClosed, delay(REASON_COMES_WITHIN)]);
-    return this.reports.trim().slice(0, LONGEST_REASON);
+    const errors = this.reports.match(/(?<=:(ERROR|FATAL):\S+\] ).*/g);
+    return (errors?.join('\n') ?? this.reports).trim().slice(0, LONGEST_REASON);
   }
 
   /**
