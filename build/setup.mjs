@@ -69,7 +69,7 @@ export function installPackages() {
   const stamp = join(modules, '.installed');
   if (existsSync(stamp) && readFileSync(stamp, 'utf8') === digest) return;
   console.log('Installing packages …');
-  if (!npm('ci --no-audit --no-fund --loglevel=error')) {
+  if (!npm('ci --include=dev --include=optional --no-audit --no-fund --loglevel=error')) {
     stop('The packages could not be installed; the reason is above.');
   }
   const opening = "new (require('better-sqlite3'))(':memory:')";
