@@ -819,6 +819,50 @@ const steps: readonly string[] = [
   `
   CREATE INDEX recycle_bin_by_place ON recycle_bin (old_folder_key);
   `,
+  `
+  CREATE INDEX recycle_bin_kept ON recycle_bin (space, deleted, size) WHERE state = 'kept';
+  CREATE INDEX contents_without_digest ON contents (sha) WHERE md5 = '';
+  CREATE INDEX note_pictures_of_content ON note_pictures (sha);
+
+  -- A group may be a small part of a long library, and any part of its order.
+  DROP INDEX library_by_group;
+  CREATE INDEX group_by_time ON files (space, library, library_group, modified, id)
+    WHERE recycled IS NULL AND library_group != 0;
+  CREATE INDEX group_by_name ON files (space, library, library_group, name_order, id)
+    WHERE recycled IS NULL AND library_group != 0;
+  CREATE INDEX group_by_taken ON files (space, library, library_group, taken, id)
+    WHERE recycled IS NULL AND library_group != 0;
+  CREATE INDEX group_by_size ON files (space, library, library_group, size, id)
+    WHERE recycled IS NULL AND library_group != 0;
+
+  -- "folders" and "files" are those outside the recycle bin, without the top folder.
+  ALTER TABLE spaces ADD COLUMN folders INTEGER NOT NULL DEFAULT -1;
+  ALTER TABLE spaces ADD COLUMN files INTEGER NOT NULL DEFAULT 0;
+  UPDATE spaces SET
+    folders = (SELECT count(*) - 1 FROM folders WHERE space = spaces.id AND recycled IS NULL),
+    files = (SELECT count(*) FROM files WHERE space = spaces.id AND recycled IS NULL);
+  DROP TRIGGER file_added;
+  DROP TRIGGER file_removed;
+  DROP TRIGGER file_changed;
+  ${['files', 'folders']
+    .map((table) => {
+      const bytes = (sign: string, row: string) =>
+        table === 'files' ? `used_space = used_space ${sign} ${row}.size,` : '';
+      const count = (sign: string, row: string) => `
+        UPDATE spaces SET ${bytes(sign, row)} items = items ${sign} 1,
+          ${table} = ${table} ${sign} (${row}.recycled IS NULL) WHERE id = ${row}.space;`;
+      return `
+      DROP TRIGGER ${table}_counted;
+      DROP TRIGGER ${table}_uncounted;
+      DROP TRIGGER ${table}_recounted;
+      CREATE TRIGGER ${table}_counted AFTER INSERT ON ${table} BEGIN ${count('+', 'new')} END;
+      CREATE TRIGGER ${table}_uncounted AFTER DELETE ON ${table} BEGIN ${count('-', 'old')} END;
+      CREATE TRIGGER ${table}_recounted
+      AFTER UPDATE OF ${table === 'files' ? 'size, ' : ''}space, recycled ON ${table}
+      BEGIN ${count('-', 'old')} ${count('+', 'new')} END;`;
+    })
+    .join('')}
+  `,
 ];
 
 /** A newer service has written the database, and this one can't read it. */
