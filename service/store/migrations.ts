@@ -863,6 +863,58 @@ const steps: readonly string[] = [
     })
     .join('')}
   `,
+  `
+  -- Which items may hold a keyword, without their texts. Those that have changed since wait in "unindexed";
+  -- an entry is twice the id of a file, and one more than that of a folder.
+  CREATE VIRTUAL TABLE search_index
+    USING fts5(grams, content='', contentless_delete=1, detail=none, tokenize='ascii');
+  CREATE TABLE unindexed (entry INTEGER PRIMARY KEY) STRICT;
+  INSERT INTO unindexed SELECT id * 2 FROM files UNION ALL SELECT id * 2 + 1 FROM folders;
+  CREATE TRIGGER file_found AFTER INSERT ON files
+  BEGIN INSERT OR IGNORE INTO unindexed VALUES (new.id * 2); END;
+  CREATE TRIGGER file_found_otherwise AFTER UPDATE OF name, space, sha ON files
+  BEGIN INSERT OR IGNORE INTO unindexed VALUES (new.id * 2); END;
+  CREATE TRIGGER file_lost AFTER DELETE ON files
+  BEGIN INSERT OR IGNORE INTO unindexed VALUES (old.id * 2); END;
+  CREATE TRIGGER folder_found AFTER INSERT ON folders
+  BEGIN INSERT OR IGNORE INTO unindexed VALUES (new.id * 2 + 1); END;
+  CREATE TRIGGER folder_found_otherwise AFTER UPDATE OF name, space ON folders
+  BEGIN INSERT OR IGNORE INTO unindexed VALUES (new.id * 2 + 1); END;
+  CREATE TRIGGER folder_lost AFTER DELETE ON folders
+  BEGIN INSERT OR IGNORE INTO unindexed VALUES (old.id * 2 + 1); END;
+  CREATE TRIGGER picture_words_found AFTER UPDATE OF text, tags ON picture_words
+  WHEN new.text != '' OR new.tags != ''
+  BEGIN INSERT OR IGNORE INTO unindexed SELECT id * 2 FROM files WHERE sha = new.sha; END;
+
+  -- Documents whose text nobody has asked for yet.
+  CREATE TABLE unread_documents (
+    space INTEGER NOT NULL,
+    file INTEGER NOT NULL,
+    PRIMARY KEY (space, file)
+  ) STRICT, WITHOUT ROWID;
+  INSERT INTO unread_documents SELECT space, id FROM files
+    WHERE library = 1 AND sha NOT IN (SELECT sha FROM content_texts);
+  CREATE TRIGGER document_added AFTER INSERT ON files WHEN new.library = 1 BEGIN
+    INSERT INTO unread_documents SELECT new.space, new.id
+      WHERE NOT EXISTS (SELECT 1 FROM content_texts WHERE sha = new.sha);
+  END;
+  CREATE TRIGGER document_changed AFTER UPDATE OF sha, library, space ON files BEGIN
+    DELETE FROM unread_documents WHERE space = old.space AND file = old.id;
+    INSERT INTO unread_documents SELECT new.space, new.id
+      WHERE new.library = 1 AND NOT EXISTS (SELECT 1 FROM content_texts WHERE sha = new.sha);
+  END;
+  CREATE TRIGGER document_removed AFTER DELETE ON files
+  BEGIN DELETE FROM unread_documents WHERE space = old.space AND file = old.id; END;
+  CREATE TRIGGER document_read AFTER INSERT ON content_texts BEGIN
+    DELETE FROM unread_documents
+      WHERE (space, file) IN (SELECT space, id FROM files WHERE sha = new.sha);
+    INSERT OR IGNORE INTO unindexed SELECT id * 2 FROM files WHERE sha = new.sha AND new.text != '';
+  END;
+  CREATE TRIGGER document_unread AFTER DELETE ON content_texts BEGIN
+    INSERT OR IGNORE INTO unread_documents SELECT space, id FROM files
+      WHERE sha = old.sha AND library = 1;
+  END;
+  `,
 ];
 
 /** A newer service has written the database, and this one can't read it. */
