@@ -72,7 +72,7 @@ function settle(preview: string, address: string): boolean {
   previewAddresses.set(preview, address);
   URL.revokeObjectURL(preview);
   void inPictures((table) => table.put({ preview, address }));
-  const notes = [...(store.state.zvnote?.edited ?? [])];
+  const notes = [...(store.state.zvnote?.written ?? [])];
   const holders = notes.filter((note) => note.getContent().includes(preview));
   for (const note of holders) {
     const content = replacePreviews(note.getContent(), addressOf);

@@ -1,7 +1,7 @@
 import Quill, { Delta } from 'quill';
 import { ref, shallowRef } from 'vue';
 import { store } from '@core/store';
-import { isEditable } from '@features/notes';
+import { isEditable, type OwnNote } from '@features/notes';
 import { takePicture } from '@features/notes/pictures';
 import { addressOf, isPreview } from '@features/notes/previewAddresses';
 import {
@@ -11,7 +11,6 @@ import {
   titleAndSummary,
   UNNAMED,
 } from '@features/notes/storedForm';
-import type { NoteNode } from '@shared/model/noteNode';
 import { zvToast } from '@shared/ui';
 import { keptPlace } from '../keptPlace';
 import { createQuill } from './createQuill';
@@ -28,7 +27,7 @@ export class RichEditor {
   private readonly quill: Quill;
   private readonly storedForm: () => string;
   private readonly isPenTaken = ref(false);
-  private note: NoteNode | null = null;
+  private note: OwnNote | null = null;
   /** The note's content as the editor knows it: any other has come from elsewhere. */
   private content = '';
 
@@ -49,7 +48,7 @@ export class RichEditor {
     return this.isPenTaken.value || this.formats.value.background === MARK_COLOUR;
   }
 
-  show(note: NoteNode | null): void {
+  show(note: OwnNote | null): void {
     const isOther = note !== this.note;
     if (isOther || (note && !this.holds(note.getContent()))) this.load(note);
     const canEdit = note !== null && isEditable(note);
@@ -113,7 +112,7 @@ export class RichEditor {
     return this.content === content;
   }
 
-  private load(note: NoteNode | null): void {
+  private load(note: OwnNote | null): void {
     const { quill } = this;
     const isOther = note !== this.note;
     if (isOther) this.endWriting();
