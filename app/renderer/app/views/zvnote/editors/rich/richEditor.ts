@@ -1,9 +1,9 @@
 import Quill, { Delta } from 'quill';
-import { ref, shallowRef } from 'vue';
+import { ref, shallowRef, watch } from 'vue';
 import { store } from '@core/store';
 import { isEditable, type OwnNote } from '@features/notes';
 import { takePicture } from '@features/notes/pictures';
-import { addressOf, isPreview } from '@features/notes/previewAddresses';
+import { addressOf, isPreview, refusals } from '@features/notes/previewAddresses';
 import {
   outputWriter,
   preprocessInputHtml,
@@ -14,7 +14,7 @@ import {
 import { zvToast } from '@shared/ui';
 import { keptPlace } from '../keptPlace';
 import { createQuill } from './createQuill';
-import { PictureLine, PictureWithin, settlePictures } from './pictureBlots';
+import { PictureLine, PictureWithin, settlePictures, tellReasons } from './pictureBlots';
 import { MARK_COLOUR, type Formats } from './tools';
 
 /** The editor drops the last line of what it reads, when that is a plain one. */
@@ -41,6 +41,7 @@ export class RichEditor {
     this.storedForm = outputWriter(this.quill.root);
     this.quill.on('text-change', () => this.write());
     this.quill.on('editor-change', () => queueMicrotask(() => this.readFormats()));
+    watch(refusals, () => tellReasons(this.quill.root), { flush: 'post' });
     this.quill.root.addEventListener('mouseup', () => setTimeout(() => this.markPen()));
   }
 
@@ -104,8 +105,8 @@ export class RichEditor {
   private holds(content: string): boolean {
     if (this.content === content) return true;
     this.content = replacePreviews(this.content, addressOf);
-    for (const refused of settlePictures(this.quill.root)) {
-      const blot = Quill.find(refused, true);
+    for (const damaged of settlePictures(this.quill.root)) {
+      const blot = Quill.find(damaged, true);
       const place = blot instanceof Quill ? 0 : this.quill.getIndex(blot!);
       this.quill.updateContents(new Delta().retain(place).delete(1), 'api');
     }
