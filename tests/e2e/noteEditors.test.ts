@@ -361,5 +361,10 @@ it('shows Markdown as it was typed, with its libraries only when they are needed
   await page.locator('.CodeMirror-line').first().click();
   await page.keyboard.press('Control+f');
   await page.getByText('查找：').waitFor();
+  await page.keyboard.type('客服');
+  await page.keyboard.press('Enter');
+  await page.locator('.cm-searching').first().waitFor();
+  await page.keyboard.press('Escape');
+  await page.locator('.cm-searching').first().waitFor({ state: 'detached' });
   expect(await page.evaluate('window.attacked')).toBeUndefined();
 });

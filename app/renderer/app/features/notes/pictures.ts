@@ -52,9 +52,16 @@ export async function resumePictures(texts: string[]): Promise<(text: string) =>
   for (const { preview, picture, address } of rows) {
     if (!texts.some((text) => text.includes(preview))) {
       void inPictures((table) => table.delete(preview));
-    } else named.set(preview, address ?? (picture ? takePicture(picture) : ''));
+    } else named.set(preview, address ?? (picture ? resume(picture) : ''));
   }
   return (text) => replacePreviews(text, (preview) => named.get(preview) ?? '');
+}
+
+/** What may keep it from the drive was told when it was put in. */
+function resume(picture: File): string {
+  const preview = takePicture(picture);
+  refusals.set(preview, '');
+  return preview;
 }
 
 async function uploadAll(): Promise<void> {

@@ -55,7 +55,7 @@ function remove(note: OwnNote): void {
     title: '删除笔记',
     msg: '确定要删除这个笔记吗？',
     item: note.getName(),
-    desc: note.mayBeStored() ? '已删除的笔记可以在"最近删除"找回' : '',
+    desc: note.isStored ? '已删除的笔记可以在"最近删除"找回' : '',
     ok: () => store.dispatch('zvnote/removeNote', note),
   });
 }
