@@ -1,7 +1,8 @@
 import { watch } from 'vue';
-import { store } from '@core/store';
+import { announce } from '@core/changes';
 import { failureText } from '@shared/base/failureText';
 import { NoteType, type NoteNode } from '@shared/model/noteNode';
+import { driveSpace } from '@shared/spaces';
 import { zvToast } from '@shared/ui';
 import { isEditable, type NoteState } from './noteState';
 import { nameAfter } from './storedForm/noteHead';
@@ -128,7 +129,7 @@ async function send(state: NoteState, note: NoteNode): Promise<boolean> {
   unanswered.delete(note);
   setTimeout(() => note.getStatus() === 'saved' && note.setStatus(''), SAVED_MARK_TIME);
   state.noteList = sorted(state.noteList);
-  store.commit('control/setRecentNeedUpdate', true);
+  announce({ space: driveSpace });
   return true;
 }
 
