@@ -58,8 +58,6 @@ type ViewAlias<Alias> = string extends Alias ? Alias : Alias & keyof LateModules
 export interface AddressedView {
   /** None in a view without folders. */
   rootFolder(): FileNode | undefined;
-  /** The items have left their folders. It lists its open folder anew, or its top if that has gone too. */
-  forget(nodes: readonly FileNode[]): void;
   /** Resolves when it has loaded anew. */
   refresh(): Promise<void>;
   /** Lists the rest of what it shows, and answers whether that is whole. */
@@ -98,20 +96,9 @@ export function createWindowStore(): WindowStore {
     if (isLoaded(name)) void plain.dispatch(name, payload);
   };
   const stateOf = (alias: string) =>
-    plain.state[alias as keyof RootState] as
-      Partial<Record<'curNode' | 'rootNode', FileNode | null>> | undefined;
+    plain.state[alias as keyof RootState] as { rootNode?: FileNode | null } | undefined;
   const view = (alias = '') => ({
     rootFolder: () => stateOf(alias)?.rootNode ?? undefined,
-    forget(nodes: readonly FileNode[]) {
-      const { rootNode: root, curNode } = stateOf(alias) ?? {};
-      for (const key of new Set(nodes.map((node) => node.getPdirKey()))) {
-        root?.getKid(key, true)?.removeNodes(nodes);
-      }
-      let top = curNode;
-      while (top?.getParent()) top = top.getParent();
-      const isThere = !top || top.getId() === root?.getId();
-      dispatchIfLoaded(`${alias}/${isThere ? 'refresh' : 'returnRoot'}`);
-    },
     async refresh() {
       if (isLoaded(alias)) await plain.dispatch(`${alias}/refresh`);
     },
