@@ -1,4 +1,5 @@
 import { randomUUID } from 'node:crypto';
+import { setTimeout as wait } from 'node:timers/promises';
 import {
   commandNumbers,
   decodeRequest,
@@ -72,6 +73,10 @@ const harmlessCommands = new Set<number>([
 
 const outages = new Set<number>([coreCodes.notConnected, coreCodes.timedOut]);
 
+const TIME_BETWEEN_LOOKS = 3000;
+/** Without a session it is refused, which is an answer, too. */
+const harmlessQuestion = `/command/${commandNumbers.DiskConfigGet}`;
+
 const COMMAND = /^zyvo\.common\.(\d+)$/;
 
 /** The network-service object: the one road on which commands travel to the service. */
@@ -82,6 +87,8 @@ export class RelqSDKJSObject {
   driveChanged: () => void = () => {};
   /** Told when items have gone where their names are secret. */
   itemsHidden: () => void = () => {};
+  /** Told when there are answers again after a request got none. */
+  serviceBack: () => void = () => {};
   /**
    * Ids of what an outage has left open. Who asks for the same once more means that one, which the service
    * may have carried out, and not a second.
@@ -89,6 +96,7 @@ export class RelqSDKJSObject {
   private readonly openRequests_ = new Map<string, string>();
   private agent_ = '';
   private isClosed_ = false;
+  private isAwaited_ = false;
 
   constructor(serviceAddress = readSettings().serviceAddress, patience?: number) {
     this.connection_ = new ServiceConnection(serviceAddress, patience);
@@ -207,11 +215,32 @@ export class RelqSDKJSObject {
       ...(session && { authorization: `Ticket ${session.uin} ${session.ticket}` }),
       ...(id && { 'x-request-id': id }),
     };
-    const answer = await this.connection_.post(`/command/${command}`, body, headers, Boolean(id));
+    const answer = await this.connection_
+      .post(`/command/${command}`, body, headers, Boolean(id))
+      .catch((error: unknown) => {
+        if (outages.has(failureCode(error))) void this.awaitService_();
+        throw error;
+      });
     const code = Number(answer.headers['x-ret'] ?? coreCodes.unreadableAnswer);
     const reason = decodeURIComponent(String(answer.headers['x-ret-msg'] ?? ''));
     if (code !== 0) throw new CommandFailure(code, reason);
     return answer.body;
+  }
+
+  private async awaitService_(): Promise<void> {
+    if (this.isAwaited_) return;
+    this.isAwaited_ = true;
+    const look = () => this.connection_.post(harmlessQuestion, new Uint8Array(), {});
+    let isBack = false;
+    while (!isBack && !this.isClosed_) {
+      await wait(TIME_BETWEEN_LOOKS, undefined, { ref: false });
+      isBack = await look().then(
+        () => true,
+        () => false,
+      );
+    }
+    this.isAwaited_ = false;
+    if (isBack) this.serviceBack();
   }
 }
 

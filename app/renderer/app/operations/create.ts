@@ -2,7 +2,8 @@ import { failureText } from '@shared/base/failureText';
 import { namespace } from '@shared/base/console';
 import { FileNode } from '@shared/model/fileNode';
 import { request } from '@shared/requests/request';
-import { emitter } from '@core/emitter';
+import { driveSpace } from '@shared/spaces';
+import { announce } from '@core/changes';
 import { store } from '@core/store';
 import { showWhile, zvLimit, zvToast } from '@shared/ui';
 import { callerSpace, firstOf, type Nodes, type OperatorOptions } from './operatorOptions';
@@ -34,8 +35,8 @@ async function createFolder(placeholder: FileNode, options: OperatorOptions): Pr
     refuse(placeholder, msg);
     return refreshIfOutdated(error, options.mod);
   }
-  if (space.showsInRecent) store.commit('control/setRecentNeedUpdate', true);
   replaceBy(created);
+  announce({ space });
   zvToast.ok('新建文件夹成功');
 }
 
@@ -63,9 +64,8 @@ async function createOfficeDocument(
       file_mtime: item.etime,
       file_size: item.size,
     });
-    store.commit('control/setRecentNeedUpdate', true);
     replaceBy(created);
-    emitter.emit('files:changed', mod);
+    announce({ space: driveSpace });
     zvToast.ok('新建文档成功');
   } catch (error) {
     const msg = failureText(error);

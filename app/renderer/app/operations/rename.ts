@@ -1,11 +1,10 @@
 import type { SdkError } from '@bridge';
 import { failureText } from '@shared/base/failureText';
 import { namespace } from '@shared/base/console';
-import { emitter } from '@core/emitter';
-import { store } from '@core/store';
+import { announce } from '@core/changes';
 import { zvLimit, zvToast } from '@shared/ui';
 import { callerSpace, firstOf, type Nodes, type OperatorOptions } from './operatorOptions';
-import { refreshFolderOf, refreshIfOutdated, saysGone } from './refreshView';
+import { refreshIfOutdated, saysGone } from './refreshView';
 
 const logger = namespace('operator');
 
@@ -69,9 +68,5 @@ export async function submitRename(nodes: Nodes, options: OperatorOptions): Prom
   // A listing that came meanwhile may have brought the old name.
   node.setName(newName);
   zvToast.ok('重命名成功');
-  emitter.emit('files:changed', mod);
-  // The path above the open folder may name it.
-  store.view(space.home.alias).rootFolder()?.getKid(node.getId(), true)?.setName(newName);
-  refreshFolderOf(node, mod, space);
-  if (space.showsInRecent) store.commit('control/setRecentNeedUpdate', true);
+  announce({ space, renamed: node });
 }

@@ -80,14 +80,12 @@ describe('unpacking', () => {
       FilePreviewCompressedFileProgressQuery: () =>
         isAway ? Promise.reject({ ret: -101 }) : { decompress_status: 0 },
     };
-    const changed = vi.fn();
-    emitter.once('files:changed', changed);
     const unpacking = unpackArchive(file('a.zip'), placeIn());
     await vi.advanceTimersByTimeAsync(5000);
     isAway = false;
     await Promise.all([unpacking, vi.advanceTimersByTimeAsync(10_000)]);
     expect(said).toEqual(['解压完成']);
-    expect(changed).toHaveBeenCalled();
+    expect(store.state.control.recentNeedUpdate).toBe(true);
   });
 
   it.each([

@@ -68,6 +68,16 @@ export class Listing<Item extends ListItem, Holder extends ItemHolder<Item>> {
     return this.ask(this.run);
   }
 
+  /** Whether it was the holder's list that was begun last. */
+  lists(holder: Holder): boolean {
+    return this.run?.holder === holder;
+  }
+
+  /** Resolves once no answer is awaited. */
+  async settled(): Promise<void> {
+    while (this.loading) await this.underWay;
+  }
+
   /** Empties the list first: for another order, or to show that it is loaded anew. */
   reload(holder: Holder): Promise<void> {
     const placeholders = holder.getKidNodes().filter((item) => item.isTempcreate?.());

@@ -1,6 +1,7 @@
-import { store } from '@core/store';
+import { announce } from '@core/changes';
 import { failureText } from '@shared/base/failureText';
 import { NoteType } from '@shared/model/noteNode';
+import { driveSpace } from '@shared/spaces';
 import { zvToast } from '@shared/ui';
 import { isEditable, type NoteState } from './noteState';
 import type { OwnNote } from './ownNote';
@@ -85,7 +86,7 @@ async function send(state: NoteState, note: OwnNote): Promise<boolean> {
   note.setStatus('saved');
   setTimeout(() => note.getStatus() === 'saved' && note.setStatus(''), SAVED_MARK_TIME);
   state.noteList = sorted(state.noteList);
-  store.commit('control/setRecentNeedUpdate', true);
+  announce({ space: driveSpace });
   return true;
 }
 

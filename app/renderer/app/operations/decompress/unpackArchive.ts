@@ -1,6 +1,7 @@
-import { showArrivals } from '@core/showArrivals';
 import type { SdkError } from '@bridge';
+import { announce } from '@core/changes';
 import { emitter } from '@core/emitter';
+import { store } from '@core/store';
 import { fileNoticeDialog } from '@features/itemNotices';
 import { trackInBox } from '@kit/progress';
 import { resultCodes } from '@protocol/resultCodes';
@@ -8,6 +9,7 @@ import { pause } from '@shared/base/pause';
 import { shownName } from '@shared/base/shownName';
 import type { FileNode } from '@shared/model/fileNode';
 import { namespace, type DecompressOrder } from '@shared/requests/filePreviewService';
+import { driveSpace } from '@shared/spaces';
 import { zvConfirm, zvInputBox, zvToast } from '@shared/ui';
 import { isOutage, outlastOutage } from '@transfer/tasks';
 import { chooseTargetFolder } from '../move/chooseTargetFolder';
@@ -57,7 +59,8 @@ async function extract(extraction: Extraction): Promise<void> {
     tellFailure(extraction, error as SdkError);
   }
   // Some files may have arrived also when it did not finish.
-  showArrivals(order.dstPdirKey);
+  announce({ space: driveSpace, into: order.dstPdirKey });
+  void store.dispatch('userInfo/loadSpaceFlowInfo');
 }
 
 async function follow({ name, order }: Extraction, taskId?: string) {

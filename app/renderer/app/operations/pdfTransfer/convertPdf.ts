@@ -1,5 +1,5 @@
 import type { SdkError } from '@bridge';
-import { emitter } from '@core/emitter';
+import { announce } from '@core/changes';
 import type { Place } from '@core/place';
 import { store } from '@core/store';
 import { trackInBox } from '@kit/progress';
@@ -136,11 +136,9 @@ class Conversion {
   }
 
   private async finish(fileId?: string): Promise<void> {
-    emitter.emit('files:changed', this.place.mod);
-    store.commit('control/setRecentNeedUpdate', true);
-    void store.dispatch('userInfo/loadSpaceFlowInfo');
     const pdir_key = this.pdf.getPdirKey();
-    if (this.place.mod !== 'disk') store.view('disk').dispatch('moveToDir', pdir_key);
+    announce({ space: this.space, into: pdir_key });
+    void store.dispatch('userInfo/loadSpaceFlowInfo');
     this.report('_success');
     if (this.isLockedAway) return zvToast.ok('转换成功');
     await store.view(this.place.mod).refresh();

@@ -1,4 +1,5 @@
 import type { SdkError } from '@bridge';
+import { announce } from '@core/changes';
 import { startLeading, type Place } from '@core/place';
 import { store } from '@core/store';
 import { zvAppealDialog } from '@features/itemNotices';
@@ -12,6 +13,7 @@ import type { FileNode } from '@shared/model/fileNode';
 import { ShareLinkNode } from '@shared/model/shareLinkNode';
 import { namespace as diskServices } from '@shared/requests/diskServices';
 import { namespace as shareServices } from '@shared/requests/shareServices';
+import { driveSpace } from '@shared/spaces';
 import { inSameEvent, showWhile, zvToast } from '@shared/ui';
 import { refreshIfOutdated } from '../refreshView';
 import type { ShareOptions } from './index';
@@ -31,7 +33,7 @@ export function shareItems(fileNodes: SharedNode[], options: ShareOptions): Prom
     if (!shareInfo) return;
     const link = new ShareLinkNode(shareInfo);
     store.commitIfLoaded('share/unshift', link);
-    store.commit('control/setRecentNeedUpdate', true);
+    announce({ space: driveSpace });
     await showLink(options, '分享链接', () =>
       openShareDialog({
         ...{ fileNodes, shareInfo, shareEdit, editUrl: shareInfo.editUrl },

@@ -124,6 +124,11 @@ export const sharedirModule = defineModule({
       leaveFolder(context.state.rootNode);
       return loadShareDirList(context);
     },
+    /** Groups are joined in the browser, and others work in them meanwhile. */
+    async catchUp(context): Promise<boolean> {
+      if (!groupList.loading) void loadShareDirList(context, false);
+      return Boolean(context.state.curShareDirNode) && view.actions.catchUp(context);
+    },
     retryLoad: (context): Promise<void> =>
       context.state.curShareDirNode ? view.actions.retryLoad(context) : loadShareDirList(context),
     refreshShareDirNode: (context, folder: FileNode): void =>

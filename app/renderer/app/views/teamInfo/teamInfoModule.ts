@@ -70,10 +70,9 @@ export const teamInfoModule = defineModule({
   },
 
   actions: {
-    async teamSwitch({ commit }, team: TeamNode) {
+    teamSwitch({ commit }, team: TeamNode) {
       commit('reset');
       commit('setCurTeamNode', team);
-      await this.dispatch('loadTeamInfo');
     },
 
     async loadTeamInfo({ state, commit }) {
@@ -91,7 +90,8 @@ export const teamInfoModule = defineModule({
       } catch (error) {
         if (latestLoad !== load) return;
         state.hasFailed = true;
-        zvToast.error(failureText(error));
+        // What is shown says so below.
+        if (!state.teamInfo) zvToast.error(failureText(error));
       }
       state.loading = false;
     },
@@ -101,7 +101,7 @@ export const teamInfoModule = defineModule({
     },
 
     /** Reads the record again; the one that is shown stays until then. */
-    async reload({ state }) {
+    async catchUp({ state }) {
       state.loadDone = false;
       await this.dispatch('loadTeamInfo');
     },

@@ -78,6 +78,9 @@ export const teamMemberModule = defineModule({
     teamSwitch({ commit }, team: TeamNode) {
       commit('setCurTeamNode', team);
     },
+    catchUp(): Promise<void> {
+      return this.root.dispatch('team/catchUpMembers');
+    },
 
     createGroup({ state: { curTeamNode: team } }) {
       if (!team) return;

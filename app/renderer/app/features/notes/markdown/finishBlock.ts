@@ -1,4 +1,5 @@
 import styleSheet from 'katex/dist/katex.min.css?url';
+import { pause } from '@shared/base/pause';
 import { translateNotepicUrl } from '@shared/base/urlTranslator';
 import { EndableWorker } from './endableWorker';
 
@@ -8,20 +9,23 @@ const LONGEST_DIAGRAM = 20_000;
 /** Whenever some are shown, the block around them is laid out anew. */
 const FORMULAS_AT_ONCE = 200;
 const MOST_FORMULAS = 1000;
+/** One that is in the cache shows at once, and no other holds up the text around it. */
+const LONGEST_PICTURE = 300;
 
-/** Whether the page has room for so many more characters of markup. */
-type TakeRoom = (length: number) => boolean;
+/** Whether the block is still wanted, and its page has room for so many more characters of markup. */
+type TakeRoom = (length?: number) => boolean;
 
 const drawer = new EndableWorker();
 /** Nothing else waits for diagrams. */
 const diagramDrawer = new EndableWorker();
 
 /**
- * Completes the renderer's output before it enters the page. What fails, takes too long or needs too much
- * room stays as it was written.
+ * Completes the renderer's output, also when that is in the page already. What fails, takes too long or needs
+ * too much room stays as it was written.
  */
-export function finishBlock(block: DocumentFragment, takeRoom: TakeRoom): void {
-  for (const picture of block.querySelectorAll('img')) {
+export async function finishBlock(block: DocumentFragment, takeRoom: TakeRoom): Promise<void> {
+  const pictures = [...block.querySelectorAll('img')];
+  for (const picture of pictures) {
     picture.setAttribute('src', translateNotepicUrl(picture.getAttribute('src')));
   }
   for (const link of block.querySelectorAll('a')) link.target = '_blank';
@@ -35,13 +39,18 @@ export function finishBlock(block: DocumentFragment, takeRoom: TakeRoom): void {
   for (let start = 0; start < formulas.length; start += FORMULAS_AT_ONCE) {
     work.push(typeset(formulas.slice(start, start + FORMULAS_AT_ONCE), takeRoom));
   }
-  for (const each of work) each.catch((error) => console.error(error));
+  await Promise.all([
+    ...work.map((each) => each.catch((error) => console.error(error))),
+    ...pictures.map((picture) =>
+      Promise.race([picture.decode(), pause(LONGEST_PICTURE)]).catch(() => {}),
+    ),
+  ]);
 }
 
 async function highlight(block: HTMLElement, takeRoom: TakeRoom): Promise<void> {
   const code = block.querySelector('code')!;
   const values = [code.textContent, block.dataset.language ?? ''] as const;
-  const markup = await drawer.run('code', values, LONGEST_DRAWING, () => block.isConnected);
+  const markup = await drawer.run('code', values, LONGEST_DRAWING, takeRoom);
   if (!markup || !takeRoom(markup.length)) return;
   code.innerHTML = markup;
   block.classList.add('CodeMirror', 'cm-s-dracula');
@@ -54,10 +63,9 @@ async function typeset(formulas: HTMLElement[], takeRoom: TakeRoom): Promise<voi
     text,
     isDisplayed: tagName === 'DIV',
   }));
-  const isWanted = () => first.isConnected && takeRoom(0);
   try {
-    const results = await drawer.run('formulas', [typed], LONGEST_DRAWING, isWanted);
-    if (!results || !first.isConnected) return;
+    const results = await drawer.run('formulas', [typed], LONGEST_DRAWING, takeRoom);
+    if (!results || !takeRoom()) return;
     addStyleSheet(first.ownerDocument);
     for (const [place, { markup = '', error }] of results.entries()) {
       if (error) complain(formulas[place]!, 'katex-error', error);
@@ -72,8 +80,7 @@ async function typeset(formulas: HTMLElement[], takeRoom: TakeRoom): Promise<voi
 }
 
 async function drawFlowchart(block: HTMLElement, takeRoom: TakeRoom): Promise<void> {
-  const isWanted = () => block.isConnected;
-  const drawn = await drawer.run('flowchart', [block.textContent], LONGEST_DRAWING, isWanted);
+  const drawn = await drawer.run('flowchart', [block.textContent], LONGEST_DRAWING, takeRoom);
   if (drawn?.error) complain(block, 'flowchart-error', `Flowchart parse error: ${drawn.error}`);
   if (!drawn?.markup || !takeRoom(drawn.markup.length)) return;
   block.innerHTML = drawn.markup;
@@ -82,11 +89,12 @@ async function drawFlowchart(block: HTMLElement, takeRoom: TakeRoom): Promise<vo
 
 /** The diagram becomes a picture, in which nothing runs. */
 async function drawDiagram(block: HTMLElement, takeRoom: TakeRoom): Promise<void> {
-  const isWanted = () => block.isConnected;
-  const svg = await diagramDrawer.run('diagram', [block.textContent], LONGEST_DIAGRAM, isWanted);
+  const svg = await diagramDrawer.run('diagram', [block.textContent], LONGEST_DIAGRAM, takeRoom);
   if (!svg || !takeRoom(svg.length)) return;
   const src = `data:image/svg+xml,${encodeURIComponent(svg)}`;
-  block.replaceChildren(Object.assign(new Image(), { src, alt: block.title }));
+  const picture = Object.assign(new Image(), { src, alt: block.title });
+  await picture.decode();
+  block.replaceChildren(picture);
 }
 
 /** The message quotes what was typed. */
