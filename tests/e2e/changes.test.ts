@@ -77,6 +77,7 @@ it('leads through a switch of teams while the service is away, and leaves unseen
 });
 
 it('takes out of the open folder of a team what a member has lost with a group', async () => {
+  let addFolder = (_name: string) => {};
   let leave = () => {};
   const { page } = await openDrive({
     async fill({ service, user }) {
@@ -89,13 +90,16 @@ it('takes out of the open folder of a team what a member has lost with a group',
       team.addFolder('open', [[user, TeamLevel.read]]);
       const secret = folders.byKey(team.addFolder('secret'))!;
       teamLevels.set(secret, { group: group.id }, TeamLevel.read);
+      addFolder = (name) => void team.addFolder(name, [[user, TeamLevel.read]]);
       leave = () => teams.takeFromGroup(group, member);
     },
   });
   await switchTo(page, 'design');
   await expect.poll(() => namesIn(page)).toEqual(['open', 'secret']);
+  addFolder('new');
+  await expect.poll(() => namesIn(page)).toEqual(['new', 'open', 'secret']);
   leave();
-  await expect.poll(() => namesIn(page)).toEqual(['open']);
+  await expect.poll(() => namesIn(page)).toEqual(['new', 'open']);
 });
 
 it('takes the hits below a deleted folder out of a search', async () => {
