@@ -22,21 +22,15 @@ import { systemPackages } from './systemPackages.mjs';
 /** Runs before anything is installed, so it uses Node.js alone. */
 export const root = resolve(dirname(fileURLToPath(import.meta.url)), '..');
 
-const endSignals = ['SIGINT', 'SIGTERM', 'SIGHUP'];
-const end = () => process.exit(1);
-
 /**
  * Installs and builds what the client and the named groups of `systemPackages` lack. Whoever sees nothing
  * happen starts it again, and two would write to the same folders.
  */
 export async function setUp(...groups) {
   const turn = await takeTurn();
-  // With a listener, Ctrl+C ends this only once npm has cleared up, which a new start must not meet.
-  for (const signal of endSignals) process.on(signal, end);
   installPackages();
   installSystemPackages(...groups);
   buildWhenStale();
-  for (const signal of endSignals) process.off(signal, end);
   turn.close();
 }
 
@@ -136,9 +130,16 @@ function npm(order) {
   if (!onPath('npm')) {
     stop('This needs npm, which comes with Node.js from https://nodejs.org or in a package "npm".');
   }
-  return process.platform === 'win32'
-    ? run(`npm ${order}`, [], { shell: true })
-    : run('npm', order.split(' '));
+  // With a listener, Ctrl+C ends this only once npm has cleared up, which a new start must not meet.
+  const signals = ['SIGINT', 'SIGTERM', 'SIGHUP'];
+  const wait = () => {};
+  for (const signal of signals) process.on(signal, wait);
+  const hasWorked =
+    process.platform === 'win32'
+      ? run(`npm ${order}`, [], { shell: true })
+      : run('npm', order.split(' '));
+  for (const signal of signals) process.off(signal, wait);
+  return hasWorked;
 }
 
 /** Answers whether the command did its work. */
