@@ -59,11 +59,12 @@ export function installPackages() {
   const digest = createHash('sha256')
     .update(Buffer.concat(lists))
     .update(process.version)
+    .update(INSTALL)
     .digest('hex');
   const stamp = join(modules, '.installed');
   if (existsSync(stamp) && readFileSync(stamp, 'utf8') === digest) return;
   console.log('Installing packages …');
-  if (!npm('ci --include=dev --include=optional --no-audit --no-fund --loglevel=error')) {
+  if (!npm(INSTALL)) {
     stop('The packages could not be installed; the reason is above.');
   }
   const opening = "new (require('better-sqlite3'))(':memory:')";
