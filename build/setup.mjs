@@ -22,6 +22,8 @@ import { systemPackages } from './systemPackages.mjs';
 /** Runs before anything is installed, so it uses Node.js alone. */
 export const root = resolve(dirname(fileURLToPath(import.meta.url)), '..');
 
+const INSTALL = 'ci --include=dev --include=optional --no-audit --no-fund --loglevel=error';
+
 /**
  * Installs and builds what the client and the named groups of `systemPackages` lack. Whoever sees nothing
  * happen starts it again, and two would write to the same folders.
