@@ -23,7 +23,6 @@ export const accountCommands: Commands = {
   DiskUserInfoGet(context, request) {
     const { account, store } = context;
     const space = store.spaces.driveOf(account.uin);
-    const count = store.spaces.countItems(space.id);
     const isFirstSignIn = account.first_sign_in_ended === 0;
     store.accounts.endFirstSignIn(account.uin);
     return {
@@ -31,9 +30,9 @@ export const accountCommands: Commands = {
       server_time: context.now(),
       user_ctime: account.created,
       user_mtime: account.created,
-      index_number: count.folders + count.files,
-      dir_total: count.folders,
-      file_total: count.files,
+      index_number: space.folders + space.files,
+      dir_total: space.folders,
+      file_total: space.files,
       used_space: store.spaces.usedBy(account.uin),
       total_space: account.total_space,
       root_dir_key: space.root_key,

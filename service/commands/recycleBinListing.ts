@@ -1,6 +1,7 @@
 import type { DiskRecycleListMsgReq, DiskRecycleListMsgRsp } from '@protocol';
 import type { Item } from '../rights';
 import type { Steps } from '../store/commits';
+import type { RecycledFile } from '../store/recycleBin';
 import type { Space } from '../store/spaces';
 import { may, spaceOfHead } from './access';
 import type { CommandContext, SlowCommands } from './command';
@@ -82,12 +83,19 @@ function* hiddenEntries(context: CommandContext, space: number, top: number): St
   const { recycleBin, folders, files } = context.store;
   if (may(context, 'manage', folders.byId(top)!)) return [];
   const isSeen = (item: Item) => may(context, 'change', item);
+  // Levels stand on folders: all files that lay in one are seen by the same people.
+  const seenPlaces = new Map<string, boolean>();
+  const isFileSeen = ({ key, old_folder_key: place }: RecycledFile) => {
+    const isKnown = seenPlaces.get(place) ?? isSeen(files.byKey(key)!);
+    seenPlaces.set(place, isKnown);
+    return isKnown;
+  };
   return [
     ...(yield* mapInSteps(recycleBin.listFolders(space), ({ id, key }) =>
       isSeen(folders.byKey(key)!) ? undefined : id,
     )),
-    ...(yield* mapInSteps(recycleBin.listFiles(space), ({ id, key }) =>
-      isSeen(files.byKey(key)!) ? undefined : id,
+    ...(yield* mapInSteps(recycleBin.listFiles(space), (entry) =>
+      isFileSeen(entry) ? undefined : entry.id,
     )),
   ];
 }

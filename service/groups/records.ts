@@ -16,7 +16,7 @@ export function groupRecord(context: CommandContext, group: Group): ShareDirReco
     },
     create_user: owner,
     dir_desc: group.description,
-    file_count: spaces.countItems(group.space).files,
+    file_count: spaces.byId(group.space)!.files,
     user_count: users.length,
     user_list: users,
     dir_type: group.type,

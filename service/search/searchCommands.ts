@@ -15,7 +15,9 @@ import type { DocumentTexts } from '../contents/documentTexts';
 import { Refusal } from '../refusal';
 import { isFile } from '../rights';
 import { keywordPattern } from '../store/keywordPattern';
-import type { HitPlace, Query, SearchHit, TextHit } from '../store/search';
+import type { Steps } from '../store/commits';
+import type { HitPlace, Query, Search, SearchHit, TextHit } from '../store/search';
+import type { Indexing } from './indexing';
 import type { PictureReading } from './pictureReading';
 import type { HitPage, HitSource, SearchAreas, SearchPlace } from './searchAreas';
 
@@ -41,6 +43,7 @@ export function searchCommands(
   areas: SearchAreas,
   documents: DocumentTexts,
   pictures: PictureReading,
+  indexing: Indexing,
 ): SlowCommands {
   return {
     async FileSearchbyKeyWord(caller, request) {
@@ -48,6 +51,7 @@ export function searchCommands(
       const { space, context } = caller.store.transaction(() =>
         request.location === SAFEBOX ? areas.safebox(caller) : placeOfHead(caller),
       );
+      indexing.update();
       const keyword = request.keyword?.trim().slice(0, LONGEST_KEYWORD) ?? '';
       const [place, ...places] = (request.local_context ?? '').split('/');
       const after = readPlace(place);
@@ -56,11 +60,10 @@ export function searchCommands(
       const ending = request.suffix ?? '';
       const query = { space, sight, keyword, ending, after, count };
       const sources = space === context.drive && !query.ending ? areas.sources : [];
-      const { search } = context.store;
 
       switch (keyword && (request.type ?? SearchType.names)) {
         case SearchType.names: {
-          const page = pageOf(context, query, search.byName(query));
+          const page = await pageOf(context, query, (search) => search.byName(query));
           const others = await hitsIn(sources, 'byName', context, query, places);
           return {
             search_result_list: [...page.search_result_list, ...others.hits],
@@ -89,13 +92,14 @@ export function searchCommands(
         case SearchType.pictureTexts: {
           const lacksProgram = await pictures.waitsForProgram();
           pictures.readTexts();
-          const hits = search.byPicture('text', query);
-          if (lacksProgram && hits.length === 0) throw new Refusal(resultCodes.noTextRecognition);
-          return pageOf(context, query, hits);
+          const page = await pageOf(context, query, (search) => search.byPicture('text', query));
+          if (lacksProgram && page.total_number === 0)
+            throw new Refusal(resultCodes.noTextRecognition);
+          return page;
         }
         case SearchType.pictureTags:
           await isSoonDone(pictures.readTags());
-          return pageOf(context, query, search.byPicture('tags', query));
+          return pageOf(context, query, (search) => search.byPicture('tags', query));
         default:
           return { search_result_list: [], finish_flag: true };
       }
@@ -143,15 +147,22 @@ function isSoonDone(work: Promise<void>): Promise<boolean> {
 }
 
 /** A page goes on behind the last hit of the one before, whatever has come or gone since. */
-function pageOf(context: CommandContext, query: Query, hits: SearchHit[]) {
-  const page = hits.slice(0, query.count);
-  const last = page.at(-1);
-  return {
-    search_result_list: page.flatMap((hit) => resultOf(context, query, hit) ?? []),
-    finish_flag: hits.length === page.length,
-    total_number: last?.total ?? 0,
-    server_context: placeOf(last ?? query.after),
-  } satisfies Answer;
+function pageOf(
+  context: CommandContext,
+  query: Query,
+  find: (search: Search) => Steps<SearchHit[]>,
+): Promise<Required<Answer>> {
+  return readInTurns(context, function* (reader) {
+    const hits = yield* find(reader.store.search);
+    const page = hits.slice(0, query.count);
+    const last = page.at(-1);
+    return {
+      search_result_list: yield* mapInSteps(page, (hit) => resultOf(reader, query, hit)),
+      finish_flag: hits.length === page.length,
+      total_number: last?.total ?? 0,
+      server_context: placeOf(last ?? query.after),
+    };
+  });
 }
 
 function placeOf(hit: HitPlace | undefined): string {

@@ -128,14 +128,19 @@ export class Files {
 
   /** The largest files of a space, or those that were changed longest ago. */
   first(space: number, order: 'largest' | 'oldest', count: number): DriveFile[] {
-    // Naming every library lets their indexes serve.
+    const ranked = order === 'largest' ? 'size DESC, id DESC' : 'modified, id';
+    // The first of all are among the first of each library, whose indexes have the order.
+    const ofLibraries = Object.values(Library).map(
+      (library) => `SELECT * FROM (SELECT id FROM files
+        WHERE space = @space AND library = ${library} AND recycled IS NULL
+        ORDER BY ${ranked} LIMIT @count)`,
+    );
     return this.database
-      .prepare<[number, number], DriveFile>(
-        `${selectFile} WHERE space = ? AND recycled IS NULL
-         AND library IN (${Object.values(Library).join()})
-         ORDER BY ${order === 'largest' ? 'files.size DESC' : 'modified'} LIMIT ?`,
+      .prepare<object, DriveFile>(
+        `${selectFile} WHERE files.id IN (${ofLibraries.join(' UNION ALL ')})
+         ORDER BY files.${ranked} LIMIT @count`,
       )
-      .all(space, count);
+      .all({ space, count });
   }
 
   count(folder: number): number {

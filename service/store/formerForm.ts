@@ -12,8 +12,11 @@ const copyOf = (path: string) => `${path}.former`;
 
 /** Sign-ins and the clock go on meanwhile, and go along with the copy. */
 const goingOn = ['tickets', 'clock'];
-/** The service works these out from the contents. */
-const workedOut = ['contents', 'content_texts', 'picture_words', 'undated'];
+/** The service works these out from the contents, or from other tables. */
+const workedOut = [
+  ...['contents', 'content_texts', 'picture_words', 'undated'],
+  ...['unindexed', 'unread_documents'],
+];
 const workedOutOfFiles = ['taken', 'details'];
 
 /** Before the first step to a newer form. */
@@ -49,6 +52,7 @@ export function endFormerFormAtWork(database: Database): void {
       `SELECT tables.name AS "table", group_concat(columns.name) AS columns
        FROM sqlite_schema AS tables JOIN pragma_table_info(tables.name) AS columns
        WHERE tables.type = 'table' AND tables.name NOT LIKE 'sqlite_%'
+         AND tables.name NOT LIKE 'search_index%'
          AND tables.name NOT IN (SELECT value FROM json_each(?))
          AND NOT (tables.name = 'files' AND columns.name IN (SELECT value FROM json_each(?)))
        GROUP BY tables.name`,

@@ -51,7 +51,7 @@ export class LibraryFiles {
     return this.database
       .prepare<unknown[], DriveFile>(
         `${selectFile} WHERE space = @space AND library = @library AND recycled IS NULL
-           ${query.group ? 'AND library_group = @group' : ''}
+           ${query.group ? 'AND library_group = @group AND library_group != 0' : ''}
            ${after ? `AND files.${order} ${beyond}= @value` : ''}
            ${after ? `AND (files.${order} ${beyond} @value OR files.key > @key)` : ''}
          ORDER BY files.${order} ${direction}, files.key LIMIT @count`,
@@ -154,12 +154,15 @@ export class LibraryFiles {
 
   /** The group's pictures go to the first group. */
   removePictureGroup(space: number, number: number): void {
-    this.database
-      .prepare(
-        `UPDATE files SET library_group = ${FIRST_PICTURE_GROUP}
-         WHERE space = ? AND library = ${Library.pictures} AND library_group = ?`,
-      )
-      .run(space, number);
+    for (const place of ['IS NULL AND library_group != 0', 'IS NOT NULL']) {
+      this.database
+        .prepare(
+          `UPDATE files SET library_group = ${FIRST_PICTURE_GROUP}
+           WHERE space = ? AND library = ${Library.pictures} AND library_group = ?
+             AND recycled ${place}`,
+        )
+        .run(space, number);
+    }
     this.database
       .prepare('DELETE FROM picture_groups WHERE space = ? AND number = ?')
       .run(space, number);
@@ -214,5 +217,5 @@ export class LibraryFiles {
 
 function picturesOf(sight: Sight): string {
   return `WHERE space = @space AND library = ${Library.pictures} AND library_group = @group
-    AND recycled IS NULL ${isSeen(sight, 'folder')}`;
+    AND library_group != 0 AND recycled IS NULL ${isSeen(sight, 'folder')}`;
 }

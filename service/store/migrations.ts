@@ -819,6 +819,102 @@ const steps: readonly string[] = [
   `
   CREATE INDEX recycle_bin_by_place ON recycle_bin (old_folder_key);
   `,
+  `
+  CREATE INDEX recycle_bin_kept ON recycle_bin (space, deleted, size) WHERE state = 'kept';
+  CREATE INDEX contents_without_digest ON contents (sha) WHERE md5 = '';
+  CREATE INDEX note_pictures_of_content ON note_pictures (sha);
+
+  -- A group may be a small part of a long library, and any part of its order.
+  DROP INDEX library_by_group;
+  CREATE INDEX group_by_time ON files (space, library, library_group, modified, id)
+    WHERE recycled IS NULL AND library_group != 0;
+  CREATE INDEX group_by_name ON files (space, library, library_group, name_order, id)
+    WHERE recycled IS NULL AND library_group != 0;
+  CREATE INDEX group_by_taken ON files (space, library, library_group, taken, id)
+    WHERE recycled IS NULL AND library_group != 0;
+  CREATE INDEX group_by_size ON files (space, library, library_group, size, id)
+    WHERE recycled IS NULL AND library_group != 0;
+
+  -- "folders" and "files" are those outside the recycle bin, without the top folder.
+  ALTER TABLE spaces ADD COLUMN folders INTEGER NOT NULL DEFAULT -1;
+  ALTER TABLE spaces ADD COLUMN files INTEGER NOT NULL DEFAULT 0;
+  UPDATE spaces SET
+    folders = (SELECT count(*) - 1 FROM folders WHERE space = spaces.id AND recycled IS NULL),
+    files = (SELECT count(*) FROM files WHERE space = spaces.id AND recycled IS NULL);
+  DROP TRIGGER file_added;
+  DROP TRIGGER file_removed;
+  DROP TRIGGER file_changed;
+  ${['files', 'folders']
+    .map((table) => {
+      const bytes = (sign: string, row: string) =>
+        table === 'files' ? `used_space = used_space ${sign} ${row}.size,` : '';
+      const count = (sign: string, row: string) => `
+        UPDATE spaces SET ${bytes(sign, row)} items = items ${sign} 1,
+          ${table} = ${table} ${sign} (${row}.recycled IS NULL) WHERE id = ${row}.space;`;
+      return `
+      DROP TRIGGER ${table}_counted;
+      DROP TRIGGER ${table}_uncounted;
+      DROP TRIGGER ${table}_recounted;
+      CREATE TRIGGER ${table}_counted AFTER INSERT ON ${table} BEGIN ${count('+', 'new')} END;
+      CREATE TRIGGER ${table}_uncounted AFTER DELETE ON ${table} BEGIN ${count('-', 'old')} END;
+      CREATE TRIGGER ${table}_recounted
+      AFTER UPDATE OF ${table === 'files' ? 'size, ' : ''}space, recycled ON ${table}
+      BEGIN ${count('-', 'old')} ${count('+', 'new')} END;`;
+    })
+    .join('')}
+  `,
+  `
+  -- Which items may hold a keyword, without their texts. Those that have changed since wait in "unindexed";
+  -- an entry is twice the id of a file, and one more than that of a folder.
+  CREATE VIRTUAL TABLE search_index
+    USING fts5(grams, content='', contentless_delete=1, detail=none, tokenize='ascii');
+  CREATE TABLE unindexed (entry INTEGER PRIMARY KEY) STRICT;
+  INSERT INTO unindexed SELECT id * 2 FROM files UNION ALL SELECT id * 2 + 1 FROM folders;
+  CREATE TRIGGER file_found AFTER INSERT ON files
+  BEGIN INSERT OR IGNORE INTO unindexed VALUES (new.id * 2); END;
+  CREATE TRIGGER file_found_otherwise AFTER UPDATE OF name, space, sha ON files
+  BEGIN INSERT OR IGNORE INTO unindexed VALUES (new.id * 2); END;
+  CREATE TRIGGER file_lost AFTER DELETE ON files
+  BEGIN INSERT OR IGNORE INTO unindexed VALUES (old.id * 2); END;
+  CREATE TRIGGER folder_found AFTER INSERT ON folders
+  BEGIN INSERT OR IGNORE INTO unindexed VALUES (new.id * 2 + 1); END;
+  CREATE TRIGGER folder_found_otherwise AFTER UPDATE OF name, space ON folders
+  BEGIN INSERT OR IGNORE INTO unindexed VALUES (new.id * 2 + 1); END;
+  CREATE TRIGGER folder_lost AFTER DELETE ON folders
+  BEGIN INSERT OR IGNORE INTO unindexed VALUES (old.id * 2 + 1); END;
+  CREATE TRIGGER picture_words_found AFTER UPDATE OF text, tags ON picture_words
+  WHEN new.text != '' OR new.tags != ''
+  BEGIN INSERT OR IGNORE INTO unindexed SELECT id * 2 FROM files WHERE sha = new.sha; END;
+
+  -- Documents whose text nobody has asked for yet.
+  CREATE TABLE unread_documents (
+    space INTEGER NOT NULL,
+    file INTEGER NOT NULL,
+    PRIMARY KEY (space, file)
+  ) STRICT, WITHOUT ROWID;
+  INSERT INTO unread_documents SELECT space, id FROM files
+    WHERE library = 1 AND sha NOT IN (SELECT sha FROM content_texts);
+  CREATE TRIGGER document_added AFTER INSERT ON files WHEN new.library = 1 BEGIN
+    INSERT INTO unread_documents SELECT new.space, new.id
+      WHERE NOT EXISTS (SELECT 1 FROM content_texts WHERE sha = new.sha);
+  END;
+  CREATE TRIGGER document_changed AFTER UPDATE OF sha, library, space ON files BEGIN
+    DELETE FROM unread_documents WHERE space = old.space AND file = old.id;
+    INSERT INTO unread_documents SELECT new.space, new.id
+      WHERE new.library = 1 AND NOT EXISTS (SELECT 1 FROM content_texts WHERE sha = new.sha);
+  END;
+  CREATE TRIGGER document_removed AFTER DELETE ON files
+  BEGIN DELETE FROM unread_documents WHERE space = old.space AND file = old.id; END;
+  CREATE TRIGGER document_read AFTER INSERT ON content_texts BEGIN
+    DELETE FROM unread_documents
+      WHERE (space, file) IN (SELECT space, id FROM files WHERE sha = new.sha);
+    INSERT OR IGNORE INTO unindexed SELECT id * 2 FROM files WHERE sha = new.sha AND new.text != '';
+  END;
+  CREATE TRIGGER document_unread AFTER DELETE ON content_texts BEGIN
+    INSERT OR IGNORE INTO unread_documents SELECT space, id FROM files
+      WHERE sha = old.sha AND library = 1;
+  END;
+  `,
 ];
 
 /** A newer service has written the database, and this one can't read it. */

@@ -1,9 +1,11 @@
 import type { Steps } from './commits';
 import type { Database } from './database';
+import { folded, type Field } from './grams';
 import { keywordPattern } from './keywordPattern';
 import { Library } from './libraries';
 import type { PictureField } from './pictureWords';
-import { isSeen, sightParameters, unseen, type Sight } from './sight';
+import { SearchIndex } from './searchIndex';
+import { sightParameters, unseen, type Sight } from './sight';
 
 /** Hits stand in descending order of these. */
 export interface HitPlace {
@@ -38,16 +40,29 @@ const hasEnding = `(@ending = '' OR folded(name) LIKE @ending ESCAPE '!')`;
 const nameHolds = `space = @space AND recycled IS NULL AND ${hasEnding}
   AND (name LIKE @inName ESCAPE '!' OR ${isOdd} AND instr(folded(name), @keyword))`;
 const nameQuality = `iif(name LIKE @start ESCAPE '!', 1 + (length(name) = length(@keyword)), 0)`;
-const hitsByName = (query: Query) => `
-  SELECT ${nameQuality} AS quality, modified, 1 AS isFolder, id FROM folders
-  WHERE ${nameHolds} AND parent IS NOT NULL ${isSeen(query.sight, 'id')}
-  UNION ALL SELECT ${nameQuality}, modified, 0, id FROM files
-  WHERE ${nameHolds} ${isSeen(query.sight, 'folder')}`;
-const beforeAll: HitPlace = { quality: 9, modified: 0, isFolder: 0, id: 0 };
+const hitsByName = `
+  SELECT ${nameQuality}, modified, 1, folders.id, folders.id
+  FROM json_each(@folders) CROSS JOIN folders ON folders.id = value
+  WHERE ${nameHolds} AND folders.parent IS NOT NULL
+  UNION ALL SELECT ${nameQuality}, modified, 0, files.id, folder
+  FROM json_each(@files) CROSS JOIN files ON files.id = value WHERE ${nameHolds}`;
+const hitsByWords = (field: PictureField) => `
+  SELECT 0, modified, 0, files.id, folder
+  FROM json_each(@files) CROSS JOIN files ON files.id = value CROSS JOIN picture_words USING (sha)
+  WHERE space = @space AND recycled IS NULL AND library = ${Library.pictures} AND ${hasEnding}
+    AND holds(${field}, @typed)`;
+
+const MANY = 5000;
+
+/** A place and the folder that decides who may know of the hit. */
+type Row = [quality: number, modified: number, isFolder: number, id: number, folder: number];
 
 /** Finds folders and files of a space by their names, and documents and pictures by their words. */
 export class Search {
+  readonly index: SearchIndex;
+
   constructor(private readonly database: Database) {
+    this.index = new SearchIndex(database);
     database.function('folded', { deterministic: true }, folded as never);
     database.function('holds', { deterministic: true }, keywordTest() as never);
   }
@@ -56,18 +71,20 @@ export class Search {
    * Letter case does not count. Names that equal the keyword come first, then those that begin with
    * it; the newest first. One hit more than asked for tells that there are further ones.
    */
-  byName(query: Query): SearchHit[] {
-    return this.page(hitsByName(query), query);
+  byName(query: Query): Steps<SearchHit[]> {
+    return this.page(this.hits(hitsByName, 'name', folded(query.keyword), query), query);
   }
 
   /** The newest pictures whose known words hold the keyword; one more, as by name. */
-  byPicture(field: PictureField, query: Query): SearchHit[] {
-    const hits = `SELECT 0 AS quality, modified, 0 AS isFolder, files.id, ${field} AS text
-      FROM files JOIN picture_words USING (sha)
-      WHERE space = @space AND recycled IS NULL AND library = ${Library.pictures}
-        AND ${field} != '' AND holds(${field}, @typed) AND ${hasEnding}
-        ${isSeen(query.sight, 'folder')}`;
-    return this.page(hits, query);
+  *byPicture(field: PictureField, query: Query): Steps<SearchHit[]> {
+    const hits = this.hits(hitsByWords(field), field, query.keyword, query);
+    const page = yield* this.page(hits, query);
+    const textOf = this.database
+      .prepare<[number], string>(
+        `SELECT ${field} FROM picture_words JOIN files USING (sha) WHERE files.id = ?`,
+      )
+      .pluck();
+    return page.map((hit) => ({ ...hit, text: textOf.get(hit.id) }));
   }
 
   /**
@@ -75,24 +92,38 @@ export class Search {
    * a while.
    */
   *byDocumentText(query: Query): Steps<TextHit[]> {
-    const documents = this.database
-      .prepare<unknown[], HitPlace & { sha: string }>(
-        `${unseen} SELECT 0 AS quality, modified, 0 AS isFolder, files.id, sha
-         FROM files JOIN content_texts USING (sha)
+    const candidates = new Set<number>();
+    for (const { files } of this.index.candidates(query.space, 'document', query.keyword)) {
+      for (const file of files) candidates.add(file);
+      yield;
+    }
+    // The newest of many are soon met among all documents.
+    const areFew = candidates.size < MANY;
+    const places = this.database
+      .prepare<object, Row>(
+        `SELECT 0, modified, 0, files.id, folder
+         FROM ${areFew ? 'json_each(@files) CROSS JOIN files ON files.id = value' : 'files'}
          WHERE space = @space AND recycled IS NULL AND library = ${Library.documents}
-           AND ${hasEnding} ${isSeen(query.sight, 'folder')}
-           AND (0, modified, 0, files.id) < (@quality, @modified, @isFolder, @id)
-         ORDER BY modified DESC, files.id DESC`,
+           AND ${hasEnding} ORDER BY modified DESC, files.id DESC`,
       )
-      .all(parametersOf(query));
+      .raw()
+      .iterate({
+        ...parametersOf(query),
+        files: JSON.stringify(areFew ? Array.from(candidates) : []),
+      });
     const textWithKeyword = this.database
-      .prepare<[string, string], string>(
-        'SELECT text FROM content_texts WHERE sha = ? AND holds(text, ?)',
+      .prepare<[number, string], string>(
+        `SELECT text FROM files JOIN content_texts USING (sha)
+         WHERE files.id = ? AND holds(text, ?)`,
       )
       .pluck();
+    const hidden = this.hiddenFolders(query.sight);
     const hits: TextHit[] = [];
-    for (const { sha, ...place } of documents) {
-      const text = textWithKeyword.get(sha, query.keyword);
+    for (const row of places) {
+      const place = placeIn(row);
+      const isWanted =
+        candidates.has(place.id) && !hidden.has(row[4]) && isBehind(place, query.after);
+      const text = isWanted ? textWithKeyword.get(place.id, query.keyword) : undefined;
       if (text !== undefined) hits.push({ ...place, text });
       if (hits.length > query.count) break;
       yield;
@@ -104,9 +135,9 @@ export class Search {
   unreadDocuments(space: number): { sha: string; uploader: number }[] {
     return this.database
       .prepare<[number], { sha: string; uploader: number }>(
-        `SELECT DISTINCT sha, uploader FROM files
-         WHERE space = ? AND recycled IS NULL AND library = ${Library.documents}
-           AND sha NOT IN (SELECT sha FROM content_texts)`,
+        `SELECT DISTINCT sha, uploader
+         FROM unread_documents AS unread CROSS JOIN files ON files.id = unread.file
+         WHERE unread.space = ? AND recycled IS NULL`,
       )
       .all(space);
   }
@@ -121,24 +152,65 @@ export class Search {
       .run(text, sha);
   }
 
-  private page(hits: string, query: Query): SearchHit[] {
-    return this.database
-      .prepare<unknown[], SearchHit>(
-        `${unseen}, hits AS MATERIALIZED (${hits})
-         SELECT *, (SELECT count(*) FROM hits) AS total FROM hits
-         WHERE (quality, modified, isFolder, id) < (@quality, @modified, @isFolder, @id)
-         ORDER BY quality DESC, modified DESC, isFolder DESC, id DESC LIMIT @count + 1`,
-      )
-      .all(parametersOf(query));
+  /** The hits that may be known, from some candidates in each step. */
+  private *hits(
+    among: string,
+    field: Field,
+    keyword: string,
+    query: Query,
+  ): Generator<HitPlace[], void, void> {
+    const parameters = parametersOf(query);
+    const hidden = this.hiddenFolders(query.sight);
+    const find = this.database.prepare<object, Row>(among).raw();
+    for (const { folders, files } of this.index.candidates(query.space, field, keyword)) {
+      const some = { folders: JSON.stringify(folders), files: JSON.stringify(files) };
+      const rows = find.all({ ...parameters, ...some });
+      yield rows.filter((row) => !hidden.has(row[4])).map(placeIn);
+    }
+  }
+
+  private hiddenFolders(sight: Sight): Set<number> {
+    if (sight.hidden.length === 0) return new Set();
+    const find = this.database.prepare<object, number>(`${unseen} SELECT id FROM unseen`).pluck();
+    return new Set(find.all(sightParameters(sight)));
+  }
+
+  private *page(
+    hits: Generator<HitPlace[], void, void>,
+    { after, count }: Query,
+  ): Steps<SearchHit[]> {
+    let total = 0;
+    let first: HitPlace[] = [];
+    for (const some of hits) {
+      total += some.length;
+      first.push(...some.filter((place) => isBehind(place, after)));
+      first = first.sort(inOrder).slice(0, count + 1);
+      yield;
+    }
+    return first.map((place) => ({ ...place, total }));
   }
 }
 
-function parametersOf({ space, keyword, ending, after = beforeAll, count, sight }: Query) {
+function placeIn([quality, modified, isFolder, id]: Row): HitPlace {
+  return { quality, modified, isFolder, id };
+}
+
+function inOrder(one: HitPlace, other: HitPlace): number {
+  return (
+    other.quality - one.quality ||
+    other.modified - one.modified ||
+    other.isFolder - one.isFolder ||
+    other.id - one.id
+  );
+}
+
+function isBehind(place: HitPlace, after: HitPlace | undefined): boolean {
+  return !after || inOrder(place, after) > 0;
+}
+
+function parametersOf({ space, keyword, ending }: Query) {
   return {
-    ...after,
     space,
-    count,
-    ...sightParameters(sight),
     keyword: folded(keyword),
     inName: `%${literal(folded(keyword))}%`,
     start: `${literal(keyword)}%`,
@@ -158,8 +230,4 @@ function keywordTest(): (text: string | null, keyword: string) => number {
 
 function literal(text: string): string {
   return text.replace(/[!%_]/g, '!$&');
-}
-
-function folded(text: string): string {
-  return text.normalize('NFKC').toLowerCase();
 }

@@ -15,6 +15,9 @@ export interface Space {
   total_space: number | null;
   /** Number of its folders and files, the recycle bin included. */
   items: number;
+  /** Those outside the recycle bin, without the top folder. */
+  folders: number;
+  files: number;
 }
 
 export class Spaces {
@@ -89,14 +92,5 @@ export class Spaces {
       .pluck()
       .get(uin) as number;
     return bytes + this.noteBytes.of(uin);
-  }
-
-  countItems(id: number): { folders: number; files: number } {
-    return this.database
-      .prepare<[number, number], { folders: number; files: number }>(
-        `SELECT (SELECT count(*) - 1 FROM folders WHERE space = ? AND recycled IS NULL) AS folders,
-                (SELECT count(*) FROM files WHERE space = ? AND recycled IS NULL) AS files`,
-      )
-      .get(id, id)!;
   }
 }

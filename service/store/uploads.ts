@@ -49,6 +49,7 @@ export interface NewUpload extends ArrivingFile {
 }
 
 const HOUR = 60 * 60 * 1000;
+const CONTENTS_OF_STEP = 1000;
 
 export class Uploads {
   constructor(
@@ -225,16 +226,27 @@ export class Uploads {
       .all() as string[];
   }
 
-  /** Forgets the contents that no file or note needs any more and answers their SHA-1 digests. */
-  forgetUnusedContents(): string[] {
-    return this.database
-      .prepare(
-        `DELETE FROM contents WHERE sha NOT IN (SELECT sha FROM files)
-           AND sha NOT IN (SELECT sha FROM note_pictures WHERE sha IS NOT NULL)
-           AND sha NOT IN (SELECT sha FROM uploads) RETURNING sha`,
+  /**
+   * Forgets those of the next contents that no file or note needs any more. `last` is where to go on; the
+   * last ones have none.
+   */
+  forgetUnusedContents(after: string): { unused: string[]; last: string | undefined } {
+    const last = this.database
+      .prepare<[string]>(
+        `SELECT sha FROM contents WHERE sha > ? ORDER BY sha LIMIT 1 OFFSET ${CONTENTS_OF_STEP}`,
       )
       .pluck()
-      .all() as string[];
+      .get(after) as string | undefined;
+    const unused = this.database
+      .prepare(
+        `DELETE FROM contents WHERE sha > @after AND sha <= @last
+           AND NOT EXISTS (SELECT 1 FROM files WHERE sha = contents.sha)
+           AND NOT EXISTS (SELECT 1 FROM note_pictures WHERE sha = contents.sha)
+           AND NOT EXISTS (SELECT 1 FROM uploads WHERE sha = contents.sha) RETURNING sha`,
+      )
+      .pluck()
+      .all({ after, last: last ?? 'z' }) as string[];
+    return { unused, last };
   }
 
   private row(upload: NewUpload) {

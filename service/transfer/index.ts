@@ -1,4 +1,5 @@
 import { join } from 'node:path';
+import { setImmediate as nextTurn } from 'node:timers/promises';
 import type { ServiceCore, ServicePart } from '../part';
 import { transferCommands } from './commands';
 import { ContentsAhead } from './contentsAhead';
@@ -30,9 +31,25 @@ export function startTransfer(core: ServiceCore): ServicePart & { uploads: Uploa
       if (!store.uploads.isKnownContent(sha)) removeContent(sha);
     }
   };
-  const sweeping = removeStrays().catch((error: Error) =>
-    core.log(`Stray contents can't be removed: ${error.message}`),
-  );
+  const removeUnused = async () => {
+    let after = '';
+    while (!isClosed) {
+      const { unused, last } = store.transaction(() => store.uploads.forgetUnusedContents(after));
+      // In the same turn: later somebody might have brought the same content again.
+      unused.forEach(removeContent);
+      if (last === undefined) return;
+      after = last;
+      await nextTurn();
+    }
+  };
+  let isClosed = false;
+  let sweeping = Promise.resolve();
+  const sweep = (remove: () => Promise<void>) => {
+    sweeping = sweeping.then(remove).catch((error: Error) => {
+      core.log(`Contents that nobody needs can't be removed: ${error.message}`);
+    });
+  };
+  sweep(removeStrays);
 
   return {
     uploads,
@@ -51,13 +68,12 @@ export function startTransfer(core: ServiceCore): ServicePart & { uploads: Uploa
     tidy() {
       store.transaction(() => store.uploads.removeEnded());
       uploads.tidy();
-      for (const sha of store.transaction(() => store.uploads.forgetUnusedContents())) {
-        removeContent(sha);
-      }
+      sweep(removeUnused);
       packages.tidy();
     },
 
     async close() {
+      isClosed = true;
       ahead.close();
       await Promise.all([uploads.close(), sweeping]);
     },

@@ -12,10 +12,11 @@ import { submit } from './submit';
 import ZvUploadBox from './ZvUploadBox.vue';
 
 /** From now on it is listed, and nothing but the user ends it before it is tasks of its own. */
-export function addWish(options: WishOptions): void {
+export function addWish(options: WishOptions): UploadWish {
   const wish = new UploadWish(options);
   store.commitIfLoaded('manager/addTasks', [wish]);
   zvUploader.wishQueue.addTask(wish);
+  return wish;
 }
 
 /** Turns a wish into tasks. The user hears that it begins once it would outlive the client. */
