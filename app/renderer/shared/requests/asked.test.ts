@@ -1,5 +1,5 @@
 // @vitest-environment happy-dom
-import { afterEach, beforeEach, expect, it, onTestFinished, vi } from 'vitest';
+import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import { fakeBridge } from '@bridge/fake';
 import { failureText } from '../base/failureText';
 import { showWhile, zvProgress } from '../ui';
