@@ -75,6 +75,7 @@ export function revertNote(state: NoteState, note: OwnNote): Promise<void> {
 
 export function moveNote(state: NoteState, note: OwnNote, groupId: number): Promise<void> {
   return note.inTurn(async () => {
+    if (note.getGroupId() === groupId) return;
     const request = { note_ids: [note.getId()], dst_group_id: groupId };
     const [result] = (await noteService.moveNoteToGroup(request)).ret_msg;
     if (!result || result.retcode) throw new Error(result?.retmsg);
@@ -82,6 +83,7 @@ export function moveNote(state: NoteState, note: OwnNote, groupId: number): Prom
     nameGroupOf(state, note);
     recount(state);
     if (state.curGroupId > 0 && state.curGroupId !== groupId) removeLocalNote(state, note);
+    zvToast.ok('移动分组成功！');
   });
 }
 
