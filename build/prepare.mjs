@@ -1,6 +1,4 @@
-import { buildWhenStale, installPackages, installSystemPackages } from './setup.mjs';
+import { setUp } from './setup.mjs';
 
 /** Sets up and builds for a script of package.json; the arguments name what it needs beside the client. */
-installPackages();
-installSystemPackages(...process.argv.slice(2));
-buildWhenStale();
+await setUp(...process.argv.slice(2));

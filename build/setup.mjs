@@ -1,5 +1,6 @@
 import { spawnSync } from 'node:child_process';
 import { createHash } from 'node:crypto';
+import { once } from 'node:events';
 import {
   accessSync,
   constants,
@@ -10,20 +11,49 @@ import {
   statSync,
   writeFileSync,
 } from 'node:fs';
+import { createServer } from 'node:net';
 import { delimiter, dirname, join, resolve } from 'node:path';
+import { setTimeout as delay } from 'node:timers/promises';
 import { fileURLToPath } from 'node:url';
 import { browserNames, isUsableBrowser } from '../app/shell/chromium/usableBrowser.mjs';
+import './nodeVersion.cjs';
 import { systemPackages } from './systemPackages.mjs';
 
 /** Runs before anything is installed, so it uses Node.js alone. */
 export const root = resolve(dirname(fileURLToPath(import.meta.url)), '..');
 
+const INSTALL = 'ci --include=dev --include=optional --no-audit --no-fund --loglevel=error';
+
+/**
+ * Installs and builds what the client and the named groups of `systemPackages` lack. Whoever sees nothing
+ * happen starts it again, and two would write to the same folders.
+ */
+export async function setUp(...groups) {
+  const turn = await takeTurn();
+  installPackages();
+  installSystemPackages(...groups);
+  buildWhenStale();
+  turn.close();
+}
+
+/** The system takes this name back when the process ends, however it does. Others than Linux have none. */
+async function takeTurn() {
+  const turn = createServer();
+  const name = `\0set-up-${createHash('sha256').update(root).digest('hex')}`;
+  const isTaken = () =>
+    once(turn.listen(name), 'listening').then(
+      () => false,
+      ({ code }) => code === 'EADDRINUSE',
+    );
+  for (let looks = 0; await isTaken(); looks++) {
+    if (looks === 0) console.log('Waiting for another start, which installs or builds …');
+    await delay(200);
+  }
+  return turn;
+}
+
 /** Installs the locked packages when they are missing or changed. */
 export function installPackages() {
-  const [major, minor] = process.versions.node.split('.').map(Number);
-  if (major < 20 || (major === 20 && minor < 19)) {
-    stop(`This needs Node.js 20.19 or newer; here is ${process.version}.`);
-  }
   const modules = join(root, 'node_modules');
   // Linked packages are another copy's, and installing would take them from it.
   if (lstatSync(modules, { throwIfNoEntry: false })?.isSymbolicLink()) return;
@@ -31,15 +61,18 @@ export function installPackages() {
   const digest = createHash('sha256')
     .update(Buffer.concat(lists))
     .update(process.version)
+    .update(INSTALL)
     .digest('hex');
   const stamp = join(modules, '.installed');
   if (existsSync(stamp) && readFileSync(stamp, 'utf8') === digest) return;
   console.log('Installing packages …');
-  if (!npm('ci --no-audit --no-fund --loglevel=error')) {
+  if (!npm(INSTALL)) {
     stop('The packages could not be installed; the reason is above.');
   }
   const opening = "new (require('better-sqlite3'))(':memory:')";
-  if (spawnSync(process.execPath, ['-e', opening], { cwd: root }).status !== 0) {
+  const opened = spawnSync(process.execPath, ['-e', opening], { cwd: root, encoding: 'utf8' });
+  if (opened.status !== 0) {
+    console.error(opened.stderr.match(/^\w*Error: .*(\n.*){0,2}/m)?.[0]);
     stop('npm has not built the database. Does "npm config get ignore-scripts" say "true"?');
   }
   writeFileSync(stamp, digest);
@@ -54,6 +87,11 @@ export function installSystemPackages(...groups) {
   const wanted = ['client', ...groups].flatMap((group) => systemPackages[group]);
   const findMissing = () => wanted.filter((needed) => !isInstalled(needed));
   let missing = findMissing();
+  const hasApt = onPath('apt-get');
+  const mayInstall = missing.length > 0 && hasApt && process.getuid?.() === 0;
+  const quiet = { env: { ...process.env, DEBIAN_FRONTEND: 'noninteractive' } };
+  // A new system knows of no package before, nor that one is a snap.
+  if (mayInstall) run('apt-get', ['update', '-qq'], quiet);
   const browser = missing.find((needed) => needed.browser);
   if (browser && hasBrowserAsSnap()) {
     console.log("This system's Chromium is a snap, which can't show the windows. Please install");
@@ -62,11 +100,8 @@ export function installSystemPackages(...groups) {
     missing = findMissing();
   }
   const names = () => missing.map(({ name }) => name);
-  const hasApt = onPath('apt-get');
-  if (missing.length > 0 && hasApt && process.getuid?.() === 0) {
+  if (mayInstall && missing.length > 0) {
     console.log(`Installing ${names().join(' ')} …`);
-    const quiet = { env: { ...process.env, DEBIAN_FRONTEND: 'noninteractive' } };
-    run('apt-get', ['update', '-qq'], quiet);
     run('apt-get', ['install', '-y', '-qq', '--no-install-recommends', ...names()], quiet);
     missing = findMissing();
   }
@@ -81,7 +116,7 @@ export function installSystemPackages(...groups) {
 }
 
 /** Builds when a source is newer than the last build. */
-export function buildWhenStale() {
+function buildWhenStale() {
   const stamp = join(root, 'out', 'package.json');
   const built = existsSync(stamp) ? statSync(stamp).mtimeMs : 0;
   const sources = ['app', 'base', 'build', 'companions', 'protocol', 'service', 'package.json'];
@@ -93,12 +128,21 @@ export function build() {
   if (!npm('run --silent build')) stop('The build failed; the reason is above.');
 }
 
-/** Answers whether it did its work. On Windows only a shell starts it. */
+/** Answers whether it did its work. On Windows only a shell starts it; one of another system could end first. */
 function npm(order) {
   if (!onPath('npm')) {
     stop('This needs npm, which comes with Node.js from https://nodejs.org or in a package "npm".');
   }
-  return run(`npm ${order}`, [], { shell: true });
+  // With a listener, Ctrl+C ends this only once npm has cleared up, which a new start must not meet.
+  const signals = ['SIGINT', 'SIGTERM', 'SIGHUP'];
+  const wait = () => {};
+  for (const signal of signals) process.on(signal, wait);
+  const hasWorked =
+    process.platform === 'win32'
+      ? run(`npm ${order}`, [], { shell: true })
+      : run('npm', order.split(' '));
+  for (const signal of signals) process.off(signal, wait);
+  return hasWorked;
 }
 
 /** Answers whether the command did its work. */

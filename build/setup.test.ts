@@ -1,4 +1,4 @@
-import { spawnSync } from 'node:child_process';
+import { spawn, spawnSync } from 'node:child_process';
 import { cpSync, mkdirSync, mkdtempSync, rmSync, symlinkSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { dirname, join } from 'node:path';
@@ -11,7 +11,7 @@ let project: string;
 beforeEach(() => {
   project = mkdtempSync(join(tmpdir(), 'set-up-'));
   onTestFinished(() => rmSync(project, { recursive: true }));
-  for (const file of ['setup.mjs', 'systemPackages.mjs']) copy(`build/${file}`);
+  for (const file of ['setup.mjs', 'systemPackages.mjs', 'nodeVersion.cjs']) copy(`build/${file}`);
   copy('app/shell/chromium/usableBrowser.mjs');
   write('package.json', '{}');
   write('package-lock.json', '{}');
@@ -70,6 +70,33 @@ it('installs anew until the database works, and after a change of what is wanted
   write('package.json', '{ "allowScripts": {} }');
   expect(setUp('installPackages')).toMatch(/Installing packages[^]*done/);
 });
+
+it('lets a second start wait for the first one, which installs for both', async () => {
+  write('out/package.json', '{}');
+  for (const folder of ['app', 'base', 'build', 'companions', 'protocol', 'service'])
+    mkdirSync(join(project, folder), { recursive: true });
+  const database = 'node_modules/better-sqlite3';
+  const install = `mkdir -p ${database}; echo 'module.exports = class {}' > ${database}/index.js`;
+  write('bin/npm', `#!/bin/sh\necho npm "$@"; [ "$1" = ci ] || exit 0; read go; ${install}\n`);
+  const start = () => {
+    const script = `const { setUp } = await import('${project}/build/setup.mjs'); await setUp()`;
+    const env = { PATH: join(project, 'bin') };
+    const child = spawn(process.execPath, ['--input-type=module', '-e', script], { env });
+    const heard = { text: '' };
+    child.stdout.on('data', (text: Buffer) => (heard.text += text.toString()));
+    const ended = new Promise((resolve) => child.once('close', resolve));
+    onTestFinished(() => void child.kill());
+    return { child, heard, ended };
+  };
+  const patience = { timeout: 20_000 };
+  const first = start();
+  await expect.poll(() => first.heard.text, patience).toContain('npm ci');
+  const second = start();
+  await expect.poll(() => second.heard.text, patience).toContain('Waiting for another start');
+  first.child.stdin.end('go\n');
+  expect(await Promise.all([first.ended, second.ended])).toEqual([0, 0]);
+  expect(second.heard.text).not.toContain('Installing packages');
+}, 60_000);
 
 it.each([
   ['a link', () => symlinkSync('snap', join(project, 'bin/chromium'))],

@@ -1,12 +1,10 @@
 import { join } from 'node:path';
 import { pathToFileURL } from 'node:url';
-import { buildWhenStale, installPackages, installSystemPackages, root } from './setup.mjs';
+import { root, setUp } from './setup.mjs';
 
 const run = (name) => import(pathToFileURL(join(root, 'out', name)).href);
 
 // A build that isn't there, or not whole, has no client that runs.
 await run('handOver.js').catch(() => {});
-installPackages();
-installSystemPackages();
-buildWhenStale();
+await setUp();
 await run('launcher.js');

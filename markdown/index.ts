@@ -13,6 +13,9 @@ export { sourceLines } from './ownRules';
 /** These plug-ins bring the types of an older renderer. */
 type Plugin = (md: MarkdownIt, options?: object) => void;
 
+/** "example.com" and "t.me/a" mean the web as "www.example.com" does. "README.md" may as well be a file. */
+const HOST = /^(?=www\.|([\p{L}\d-]+\.)+(\p{L}{2,}\/|(com|cn|net|org|edu|gov|io)([:?#]|$)))/iu;
+
 /** Typed tags stay text, so all markup in its output is the renderer's own. */
 export function createMarkdown(): MarkdownIt {
   const md = createRenderer({
@@ -25,8 +28,7 @@ export function createMarkdown(): MarkdownIt {
   // The tables' plug-in asks for a helper that the renderer no longer has.
   Object.assign(md, { utils: { ...md.utils, assign: Object.assign } });
   const { normalizeLink } = md;
-  // "www.example.com" means the web. Without "www." it may as well be a file, such as "README.md".
-  md.normalizeLink = (address) => normalizeLink(address.replace(/^(?=www\.)/i, 'http://'));
+  md.normalizeLink = (address) => normalizeLink(address.replace(HOST, 'http://'));
   md.linkify.add('www.', {
     validate: (text, end, linkify) => linkify.testSchemaAt(text, '//', end),
   });

@@ -259,6 +259,8 @@ export interface AutoLauncherBridge {
 
 export interface ShellUploadBridge {
   on(event: 'upload', listener: (paths: string[]) => void): void;
+  /** The window has recorded the list. Until then it would come again to the next page. */
+  taken(paths: string[]): void;
   emitUpload(commandLine: string[]): void;
 }
 

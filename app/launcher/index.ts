@@ -1,8 +1,10 @@
 import { spawn, type ChildProcess } from 'node:child_process';
 import { once } from 'node:events';
+import { accessSync, constants, mkdirSync } from 'node:fs';
 import { dirname, join } from 'node:path';
 import { fileURLToPath } from 'node:url';
 import { Installation } from '@base/client/installation';
+import { localFolder } from '@base/client/localFolder';
 import { readManifest } from '@base/client/manifest';
 import { manyFileThreads } from '@base/diskFlush';
 import { KEPT_SERVICE } from '@base/http/keptService';
@@ -39,7 +41,7 @@ let keeper: ServiceKeeper | undefined;
 let onSignal = (): void => end(1);
 for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const) process.on(signal, () => onSignal());
 
-const address = findService(applicationData, origin);
+const address = await findAddress();
 if (!isWebAddress(address)) {
   await tell(`服务地址“${address}”不完整，应像 http://192.168.1.20:21080 这样以 http:// 开头`);
 }
@@ -70,6 +72,21 @@ const isInterrupted = performance.now() - interruptedAt < LONGEST_QUIT;
 if (isInterrupted) await runningClient.quit();
 await runningClient.ended(isReplaced);
 end(code);
+
+/** The client can't run where it may not write, and a disk that is full stops its first start. */
+async function findAddress(): Promise<string> {
+  const folder = localFolder(applicationData);
+  try {
+    mkdirSync(folder, { recursive: true, mode: 0o700 });
+    accessSync(folder, constants.W_OK);
+    return findService(applicationData, origin);
+  } catch (error) {
+    const isFull = (error as NodeJS.ErrnoException).code === 'ENOSPC';
+    return tell(
+      isFull ? '磁盘已满，请先腾出空间' : `无法写入文件夹 ${folder}，请检查它的权限和磁盘`,
+    );
+  }
+}
 
 function isReplaced(): boolean {
   return installation?.hasReplaced(version) ?? false;

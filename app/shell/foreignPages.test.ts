@@ -7,6 +7,11 @@ import { openTestShell, type TestShell } from './testing';
 
 const patiently = { timeout: 15_000 };
 const picture = '<svg xmlns="http://www.w3.org/2000/svg" width="7" height="7"/>';
+/** Each stands for two of the one before. */
+const endless = `<svg xmlns="http://www.w3.org/2000/svg"><g id="a0"><rect/></g>${Array.from(
+  { length: 40 },
+  (_, at) => `<g id="a${at + 1}">${`<use href="#a${at}"/>`.repeat(2)}</g>`,
+).join('')}</svg>`;
 const takeOver = `<button>go</button><script>onclick = () => {
   try { top.location = URL.createObjectURL(new Blob(['taken'], { type: 'text/html' })) }
   catch { fetch('/refused') }
@@ -47,6 +52,11 @@ beforeAll(async () => {
     else if (url === '/field') response.writeHead(200, html).end('<input value="word">');
     else if (url === '/picture') {
       response.writeHead(200, { 'content-type': 'image/svg+xml' }).end(picture);
+    } else if (url === '/endless-picture') {
+      response.writeHead(200, { 'content-type': 'image/svg+xml' }).end(endless);
+    } else if (url === '/endless-part') {
+      response.writeHead(200, { 'content-type': 'multipart/x-mixed-replace; boundary=a' });
+      response.end(`--a\r\ncontent-type: image/svg+xml\r\n\r\n${endless}\r\n--a--`);
     } else if (url === '/locked') {
       response.writeHead(200, { ...html, 'content-security-policy': 'sandbox' }).end('locked');
     } else response.writeHead(200, html).end('<script>parent.postMessage("framed", "*")</script>');
@@ -78,6 +88,20 @@ test('a frame cannot send the window to a page of its own', async () => {
   await page.frameLocator('iframe').getByRole('button').click({ noWaitAfter: true });
   await vi.waitFor(() => expect(asked).toContain('/refused'), patiently);
   expect(await window.evaluate('location.pathname')).toBe('/plain/index.html');
+});
+
+test.each([
+  ['picture', 'load'],
+  ['endless-picture', 'error'],
+  ['endless-part', 'error'],
+])('a drawing from "%s" ends with "%s", and never holds up the window', async (path, end) => {
+  const window = await openOwnPage();
+  const shown = window.evaluate(`new Promise((resolve) => {
+    const image = Object.assign(new Image(), { src: '${stranger}/${path}' });
+    image.onload = image.onerror = ({ type }) => resolve(type);
+    document.body.append(image);
+  })`);
+  expect(await shown).toBe(end);
 });
 
 test('text fields have a menu in frames of the service, and none in those of strangers', async () => {

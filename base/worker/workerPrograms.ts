@@ -6,6 +6,7 @@ export const workerPrograms = {
   download: 'app/native/download/downloadWorker.ts',
   driveCache: 'app/native/core/database/driveCacheWorker.ts',
   folderWalk: 'app/main/files/folderWalkWorker.ts',
+  pictureWeight: 'app/shell/chromium/pictureWeightWorker.ts',
   reader: 'service/readers/readerProgram.ts',
   contents: 'service/transfer/contentWorker.ts',
 } as const;

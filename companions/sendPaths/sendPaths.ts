@@ -18,20 +18,19 @@ export async function sendPaths(
   paths: string[],
   startClient = () => startProgram(clientCommand()),
 ): Promise<void> {
-  const connection = (await connect()) ?? (await connectToNewClient(startClient));
-  connection.send(IPCMessageType.SHELL, paths.map(toLocalPath));
-  await connection.close();
-}
-
-async function connectToNewClient(startClient: () => void): Promise<CompanionConnection> {
+  const send = async () => {
+    const connection = await connect();
+    connection?.send(IPCMessageType.SHELL, paths.map(toLocalPath));
+    return connection?.close();
+  };
+  // A client that is ending may take the connection and nothing more.
+  if (await send()) return;
   startClient();
   const until = Date.now() + LONGEST_START;
-  while (Date.now() < until) {
-    const connection = await connect();
-    if (connection) return connection;
+  while (!(await send())) {
+    if (Date.now() > until) throw new Error('The client does not start');
     await delay(100);
   }
-  throw new Error('The client does not start');
 }
 
 function connect(): Promise<CompanionConnection | undefined> {

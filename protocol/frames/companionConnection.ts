@@ -20,9 +20,14 @@ export interface CompanionRequest {
 export class CompanionConnection extends EventEmitter {
   private nextId_ = 1;
   private readonly answers_ = new Map<string, (answer: unknown) => void>();
+  /** Whether the other side has taken everything: it may end with frames unread. */
+  private readonly closed_: Promise<boolean>;
 
   private constructor(private readonly socket_: Socket) {
     super();
+    this.closed_ = new Promise((resolve) =>
+      socket_.once('close', (hasFailed) => resolve(!hasFailed && socket_.writableFinished)),
+    );
     const stream = new IPCStream();
     stream.on('data', (frame: Buffer) => this.onFrame_(frame));
     stream.on('error', () => socket_.destroy());
@@ -45,12 +50,10 @@ export class CompanionConnection extends EventEmitter {
     this.write_(id, type, body, IPCMessageFlag.REQUEST);
   }
 
-  /** Resolves when everything sent has been handed to the channel. */
-  close(): Promise<void> {
-    return new Promise((resolve) => {
-      if (this.socket_.destroyed) resolve();
-      else this.socket_.end(resolve);
-    });
+  /** Answers whether everything sent has been taken. */
+  close(): Promise<boolean> {
+    this.socket_.end();
+    return this.closed_;
   }
 
   private write_(id: Long | number, type: number, body: unknown, flag: number): void {

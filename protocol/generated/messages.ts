@@ -1713,6 +1713,7 @@ export interface OdAddUrlTaskMsgRsp {
   torrent_hex?: string;
   dir_name?: string;
   file_list?: TorrentFile[];
+  task_id?: string;
 }
 
 export interface OdContinueTaskMsgReq {

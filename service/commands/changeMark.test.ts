@@ -1,4 +1,6 @@
 import { afterAll, beforeAll, expect, it } from 'vitest';
+import { TeamLevel } from '../store/teams';
+import { addTeam } from '../teams/testing';
 import { startTestService, type TestService, type TestUser } from '../testing';
 
 let service: TestService;
@@ -46,4 +48,24 @@ it('has another mark after whatever shows in a list of the space, and else the s
   expect(await markOf()).toBe(mark);
   expect((await user.command('DiskUserInfoGet', {})).change_mark).toBe(mark);
   expect(await markOf(user.mainFolder, other)).toBeUndefined();
+});
+
+it('has another mark for a team whenever somebody may see more or less of it', async () => {
+  const { uin, top, addFolder } = addTeam(service, 'design', user, [other]);
+  const { teams, teamLevels, folders } = service.store;
+  const folder = folders.byKey(addFolder('plans'))!;
+  const member = teams.member(uin, other.tickets.uin)!;
+  const group = teams.addGroup(uin, 'readers');
+  const deeds = {
+    'into a group': () => teams.putIntoGroup(group, member),
+    'a level': () => teamLevels.set(folder, { group: group.id }, TeamLevel.read),
+    'out of it': () => teams.takeFromGroup(group, member),
+    'a manager': () => teams.setLevel(member, TeamLevel.manager),
+    'no group': () => teams.removeGroup(group),
+  };
+  for (const [name, act] of Object.entries(deeds)) {
+    const before = await markOf(top);
+    act();
+    expect(await markOf(top), name).not.toBe(before);
+  }
 });

@@ -31,12 +31,13 @@ function isOwnHost(host: string | undefined, own: URL): boolean {
   return [own.hostname, 'localhost'].some((site) => name === site || name.endsWith(`.${site}`));
 }
 
-/** The service's pages, the client's and those of its partners. */
+/** The service's pages, the client's and those of its partners. At another port anybody may listen. */
 function isTrusted(origin: string, own: URL, { partnerSites }: ServiceCore): boolean {
+  const isBelow = hostnameOf(origin).endsWith(`.${own.hostname}`);
   return (
     origin === own.origin ||
     origin === pagesOriginOf(own.origin) ||
-    hostnameOf(origin).endsWith(`.${own.hostname}`) ||
+    (isBelow && new URL(origin).port === own.port) ||
     isOnHost(origin, partnerSites, true)
   );
 }

@@ -42,6 +42,8 @@ export const noteCommands: Commands = {
       const repetition = { ...request, keep_newer: true };
       return { note_id: made.key, ...change(context, made, repetition, words) };
     }
+    // It was deleted before its first save arrived.
+    if (findNote(context, request.note_id, true)) throw new Refusal(resultCodes.noteGone);
     const fields = fieldsOf(context, request, blank);
     const text = { content: contentOf(request) ?? '', words };
     checkGrowth(context, bytesOf(fields) + Buffer.byteLength(text.content));

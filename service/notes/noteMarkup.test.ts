@@ -35,9 +35,9 @@ it.each([
   [
     'links without a scheme as they are meant',
     6,
-    '[a](www.a.test/b?c) [b](README.md) ![c](www.a.test/d.png)',
+    '[a](www.a.test/b?c) [b](README.md) ![c](a.test/d.png) [d](example.com)',
     '<p><a href="http://www.a.test/b?c">a</a> <a href="README.md">b</a> ' +
-      '<a href="http://www.a.test/d.png">c</a></p>\n',
+      '<a href="http://a.test/d.png">c</a> <a href="http://example.com">d</a></p>\n',
   ],
   [
     'web addresses in the text as links, but no names of files',

@@ -65,10 +65,9 @@ it('makes one note of a repeated request, keeps what was written since, and give
   expect(taken.note_id).not.toBe(note_id);
   expect(await titles()).toEqual(['last']);
   await user.command('NoteDelete', { note_ids: [note_id] });
-  expect([await add('new', { note_id }), await add('odd', { note_id: '../' })]).not.toContain(
-    note_id,
-  );
-  expect(await titles()).toEqual(['odd', 'new']);
+  await expect(add('late', { note_id })).rejects.toMatchObject({ ret: resultCodes.noteGone });
+  expect(await add('odd', { note_id: '../' })).not.toContain('/');
+  expect(await titles()).toEqual(['odd']);
 });
 
 it("keeps others from a user's notes and groups", async () => {

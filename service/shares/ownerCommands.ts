@@ -50,7 +50,7 @@ export function ownerCommands(passwords: SharePasswords): Commands {
     ZyvoDocGetDocKey(context, { file_id }) {
       const file = requireFile(context, 'change', file_id);
       const share =
-        context.store.shares.editing(file.id) ??
+        context.store.shares.editing(file.id, context.account.uin) ??
         addShare(context, { file_list: [{ file_id }], is_editable: true });
       return { doc_item: { file_id, name: file.name, size: file.size, doc_key: share.key } };
     },

@@ -3,6 +3,9 @@ import { newKey } from './keys';
 
 const driveOf = (uin: string) => `(SELECT id FROM spaces WHERE owner = ${uin} AND kind = 'drive')`;
 
+const withFolder = (folder: string) => `(SELECT space FROM folders WHERE id = ${folder})`;
+const withMember = (member: string) => `(SELECT space FROM team_members WHERE id = ${member})`;
+
 /** All that shows in lists of items and of the recent activity, with the space that each belongs to. */
 const followed = [
   ...['folders', 'files'].flatMap((table) => [
@@ -11,6 +14,13 @@ const followed = [
     { table, change: 'UPDATE OF space', space: 'OLD.space' },
     { table, change: 'DELETE', space: 'OLD.space' },
   ]),
+  // They decide which items a member of a team is shown.
+  { table: 'team_levels', change: 'INSERT', space: withFolder('NEW.folder') },
+  { table: 'team_levels', change: 'UPDATE', space: withFolder('NEW.folder') },
+  { table: 'team_levels', change: 'DELETE', space: withFolder('OLD.folder') },
+  { table: 'team_group_members', change: 'INSERT', space: withMember('NEW.member') },
+  { table: 'team_group_members', change: 'DELETE', space: withMember('OLD.member') },
+  { table: 'team_members', change: 'UPDATE OF level', space: 'NEW.space' },
   { table: 'activity', change: 'INSERT', space: driveOf('NEW.uin') },
   { table: 'activity', change: 'UPDATE', space: driveOf('NEW.uin') },
   { table: 'shares', change: 'DELETE', space: driveOf('OLD.maker') },

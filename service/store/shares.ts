@@ -92,14 +92,14 @@ export class Shares {
     return this.database.prepare<[number], Share>('SELECT * FROM shares WHERE id = ?').get(id);
   }
 
-  /** The link by which others may edit the file. */
-  editing(file: number): Share | undefined {
+  /** The link of this maker by which others may edit the file. It ends with the maker's own right. */
+  editing(file: number, maker: number): Share | undefined {
     return this.database
-      .prepare<[number], Share>(
+      .prepare<[number, number], Share>(
         `SELECT shares.* FROM share_items JOIN shares ON shares.id = share
-         WHERE file = ? AND kind = 'document'`,
+         WHERE file = ? AND kind = 'document' AND maker = ?`,
       )
-      .get(file);
+      .get(file, maker);
   }
 
   /** Newest first; with a maker only theirs. */

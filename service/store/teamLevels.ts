@@ -70,13 +70,15 @@ export class TeamLevels {
   sightOf(uin: number, { id: space, top_folder }: Space): { hidden: number[]; shown: number[] } {
     const member = this.teams.member(space, uin);
     if (!member || member.level <= TeamLevel.manager) return { hidden: [], shown: [] };
+    // A folder that is being deleted has left those that hid it, and what lies in it still counts as there.
     const differing = this.database
-      .prepare<[number, number], number>(
-        `SELECT folder FROM team_levels JOIN folders ON id = folder WHERE space = ?
-         UNION SELECT id FROM folders WHERE parent = ?`,
+      .prepare<object, number>(
+        `SELECT folder FROM team_levels JOIN folders ON id = folder WHERE space = @space
+         UNION SELECT id FROM folders WHERE parent = @top_folder
+         UNION SELECT folder FROM unsettled JOIN folders ON id = folder WHERE space = @space`,
       )
       .pluck()
-      .all(space, top_folder);
+      .all({ space, top_folder });
     const held = this.heldOn(member, differing);
     return { hidden: differing.filter((id) => !held.has(id)), shown: [...held.keys()] };
   }

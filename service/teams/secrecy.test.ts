@@ -53,6 +53,16 @@ it('finds and counts only what the member may know of', async () => {
   expect(texts.names).toEqual(['note on the island.txt', 'note.txt']);
 });
 
+it('finds nothing in a closed folder while that is being deleted', async () => {
+  const year = team.addFolder('note year', [], folders.closedTop);
+  team.addFolder('note salaries', [], year);
+  const found = await search(member);
+  const { store } = service;
+  const deleting = store.recycleBin.putFolder(store.folders.byKey(year)!, 1000);
+  expect(await search(member)).toEqual(found);
+  expect([...deleting]).not.toEqual([]);
+});
+
 it('counts the pictures that the member may know of, and shows none of the others as a cover', async () => {
   const groupOf = async (user: TestUser) => {
     const [{ total_count, file_item }] = (await user.command('LibGetPicGroup', {}, team.head))

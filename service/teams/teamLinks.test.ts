@@ -206,6 +206,18 @@ it('shares team items by link, each member their own, and the managers all', asy
   }
 });
 
+it('gives each member a key of their own to a document, which outlasts those of others', async () => {
+  const { key: file_id } = service.addFile(open, 'plan.txt', Buffer.from('plan'));
+  const read = async (user: TestUser) => {
+    const { doc_item } = await user.command('ZyvoDocGetDocKey', { file_id }, team.head);
+    return (await fetch(`${service.address}/${doc_item!.doc_key}`)).status;
+  };
+  expect(await read(member)).toBe(200);
+  const people = { user_uin_list: [member.tickets.uin] };
+  await creator.command('ZyvoTeamUserBatchDelete', people, team.head);
+  expect(await read(creator)).toBe(200);
+});
+
 it("lays the sharer's name in the team over what a link shows, where the team wants that", async () => {
   const { teams } = service.store;
   teams.renameMember(teams.member(team.uin, member.tickets.uin)!, "O'Neil");

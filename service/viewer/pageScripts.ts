@@ -45,6 +45,8 @@ if (document.hasFocus()) takeKeyboard();
 try {
   const pdf = await library.getDocument({
     url: container.dataset.content,
+    // Faulty pages have thousands of warnings, and the page would do nothing else but write them down.
+    verbosity: library.VerbosityLevel.ERRORS,
     cMapUrl: beside('cmaps/'),
     standardFontDataUrl: beside('standard_fonts/'),
     wasmUrl: beside('wasm/'),

@@ -27,11 +27,12 @@ it('lets nobody out of the notes for one that would take for ever to draw', asyn
   const add = (name: string, text: string) => addNote(user, name, text, NoteType.markdown);
   await add('平常', '平常 $b^2$');
   await add('公式', formula);
+  await add('许多算式', count(50, () => formula).join('\n\n'));
   await add('流程图', `\`\`\`flow\n${chart.join('\n')}\n\`\`\`\n\n后文`);
   await add('脚注', footnotes.join('\n'));
   await add('长行', count(60, () => line).join('\n\n'));
   await page.getByText('笔记', { exact: true }).click();
-  for (const name of ['长行', '脚注', '流程图', '公式']) {
+  for (const name of ['长行', '脚注', '许多算式', '流程图', '公式']) {
     await open(page, name);
     await page.getByRole('option', { name, selected: true }).waitFor();
     await page.locator('.CodeMirror-line').first().waitFor();

@@ -173,12 +173,11 @@ it('puts a pasted picture into its own note, also after the user has left it', a
   await page.getByText('笔记只支持 PNG、JPEG').waitFor();
   await paste(page, { pictures: [btoa('no picture')] });
   await page.getByText('图片上传出错，请稍后重试').waitFor();
-  await page.getByText('图片上传出错，请稍后重试').waitFor({ state: 'detached' });
 
   faults.plan('NotePreUpload', { kind: 'refuse', code: resultCodes.noSpaceLeft });
   await paste(page, { pictures: [await pictureOf('red')] });
-  await page.getByText('图片上传出错，请稍后重试').waitFor();
-  expect(await richText(page).locator('img').count()).toBe(0);
+  await richText(page).getByTitle('图片未上传：空间不足').waitFor();
+  expect(await richText(page).locator('img').count()).toBe(1);
 
   uploadsMayGo = new Promise((resolve) => (letGo = resolve));
   const picture = await pictureOf('blue');
@@ -192,11 +191,12 @@ it('puts a pasted picture into its own note, also after the user has left it', a
   await page.getByRole('button', { name: '取消' }).click();
   await open(page, '别的');
   await open(page, '照片');
-  await richText(page).locator('img[src^="blob:"]').waitFor();
+  await richText(page).locator('img[src^="blob:"]').last().waitFor();
   await open(page, '别的');
   letGo();
-  await expect.poll(own).toMatch(/^<p>照片<\/p><div>.*\/notepic\/.*<\/div><p>1<\/p><p>结尾<\/p>$/);
-  const address = /src="([^"]+)"/.exec((await own())!)![1]!;
+  const withBoth = /^<p>照片<\/p><div>.*\/notepic\/.* src="([^"]+)".*<\/div><p>1<\/p><p>结尾<\/p>$/;
+  await expect.poll(own).toMatch(withBoth);
+  const address = withBoth.exec((await own())!)![1]!;
   const served = await fetch(service.address + new URL(address).pathname);
   expect(Buffer.from(await served.arrayBuffer()).toString('base64')).toBe(picture);
   expect(await other()).toBe('<p>别的</p>');
@@ -361,5 +361,10 @@ it('shows Markdown as it was typed, with its libraries only when they are needed
   await page.locator('.CodeMirror-line').first().click();
   await page.keyboard.press('Control+f');
   await page.getByText('查找：').waitFor();
+  await page.keyboard.type('客服');
+  await page.keyboard.press('Enter');
+  await page.locator('.cm-searching').first().waitFor();
+  await page.keyboard.press('Escape');
+  await page.locator('.cm-searching').first().waitFor({ state: 'detached' });
   expect(await page.evaluate('window.attacked')).toBeUndefined();
 });

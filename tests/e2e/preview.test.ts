@@ -2,7 +2,7 @@ import { readFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import type { Page } from 'playwright-core';
 import { expect, it } from 'vitest';
-import { printedPdf } from '../samples/pdfs';
+import { pdfWithSlowPages, printedPdf } from '../samples/pdfs';
 import { ORIENTATIONS, photo, quartersOnScreen, UPRIGHT } from '../samples/photos';
 import {
   accessibilityFaults,
@@ -176,6 +176,18 @@ it('shows a PDF and a text, plays a film, and offers the download of the rest', 
   await open(page, '海边.webm');
   const player = await client.player();
   await player.waitForFunction(() => (document.querySelector('video')?.currentTime ?? 0) > 0);
+});
+
+it('lets go of a faulty PDF at once, however much is wrong with it', async () => {
+  const { page } = await openDrive({
+    ...(await namedService()),
+    fill: ({ service, user }) =>
+      void service.addFile(user.mainFolder, 'faulty.pdf', pdfWithSlowPages(400)),
+  });
+  await open(page, 'faulty.pdf');
+  await page.frameLocator('iframe').locator('[data-page-number="2"] canvas').waitFor();
+  await page.keyboard.press('Escape');
+  await previewer(page, 'faulty.pdf').waitFor({ state: 'detached' });
 });
 
 it('opens the preview window on the picture asked for, and on the next request in its place', async () => {

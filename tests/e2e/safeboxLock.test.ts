@@ -134,8 +134,6 @@ it('goes on with its uploads after a restart as soon as the password is given', 
   goOn();
   await openTransferList(page);
   await page.getByRole('button', { name: '继续' }).click();
-  // Known fault: a password that is given in the first seconds after the start is asked for once more.
-  await new Promise((resolve) => setTimeout(resolve, 3000));
   await enterPassword(page, 'open1');
   await expect.poll(() => cloudTree(service, top)).toEqual(localTree(local));
 });

@@ -30,7 +30,7 @@ const OTHER_CLIENT_INTERVAL = 500;
  * The main process's end of one channel: listens, starts the program that is to connect, and
  * carries requests and responses. Nothing that arrives on a channel can end the client.
  *
- * Events: "ready" (the first connection opened), "idle" (the last one closed), "exit" (the started
+ * Events: "listening" (no other client has the channel any more), "ready" (the first connection opened), "idle" (the last one closed), "exit" (the started
  * program ended), and for every request of a companion the number of its type, with the body and a
  * `Reply`.
  */
@@ -124,6 +124,7 @@ export class IPCService extends EventEmitter {
     }
     server.listen(this.channel_, () => {
       closeToOthers(this.channel_);
+      this.emit('listening');
       if (this.command_) this.createProcess_(this.command_);
     });
   }

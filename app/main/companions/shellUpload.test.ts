@@ -34,11 +34,17 @@ it('keeps every list until the transfers are ready, then hands them on at once',
   store.emit('storeUpdated', { manager: { ready: false } });
   send(['/d']);
   expect(uploads).toHaveBeenLastCalledWith(['/d']);
+  for (const paths of [
+    ['/a', '/b'],
+    ['/c', '/文件 夹'],
+  ])
+    service.taken(paths);
   service.awaitPage();
   send(['/e']);
-  expect(uploads).toHaveBeenLastCalledWith(['/d']);
+  expect(uploads).toHaveBeenCalledTimes(3);
   store.emit('storeUpdated', { manager: { ready: true } });
-  expect(uploads.mock.calls.slice(3)).toEqual([[['/e']]]);
+  // The page went before it had recorded one of them.
+  expect(uploads.mock.calls.slice(3)).toEqual([[['/d']], [['/e']]]);
 });
 
 it('leaves what waits, and what comes while it ends, to the client that starts next, once', () => {
@@ -55,7 +61,9 @@ it('leaves what waits, and what comes while it ends, to the client that starts n
   send(['/c']);
   service.takeOver(join(folder, 'lists'));
   store.emit('storeUpdated', { manager: { ready: true } });
-  expect(uploads.mock.calls).toEqual([[['/a', '/b']], [['/late']], [['/c']]]);
+  former.emitUpload(['client', 'menushell', '/last']);
+  channel.emit('listening');
+  expect(uploads.mock.calls).toEqual([[['/a', '/b']], [['/late']], [['/c']], [['/last']]]);
   expect(readdirSync(folder)).toEqual([]);
 });
 

@@ -1,5 +1,6 @@
 import { EventEmitter } from 'node:events';
 import { existsSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import { isDeepStrictEqual } from 'node:util';
 import { logger } from '../common';
 import { channelPath } from '@protocol/frames/channels';
 import { IPCMessageType } from '@protocol/frames/ipcMessage';
@@ -22,8 +23,11 @@ export class ShellUpload extends EventEmitter {
   private logined_ = false;
   private isReady_ = false;
   private waiting_: string[][] = [];
+  /** Those that the page has not recorded yet. */
+  private given_: string[][] = [];
   /** The file that takes every list once this client ends. */
   private handedTo_: string | undefined;
+  private takenFrom_: string | undefined;
 
   constructor(
     private readonly platform_: NodeJS.Platform = process.platform,
@@ -37,6 +41,8 @@ export class ShellUpload extends EventEmitter {
   open(): void {
     if (this.platform_ === 'darwin' || this.ipc_) return;
     this.ipc_ = this.openChannel_();
+    // Until then a former client, which was still ending, may have left more.
+    this.ipc_.on('listening', () => this.takenFrom_ && this.takeOver(this.takenFrom_));
     this.ipc_.on(String(IPCMessageType.SHELL), (paths: unknown) => {
       if (isPathList(paths)) this.receive_(paths);
       else logger.error('[shell service] expected a list of paths');
@@ -56,10 +62,18 @@ export class ShellUpload extends EventEmitter {
   /** The page that took the lists is gone. */
   awaitPage(): void {
     this.logined_ = this.isReady_ = false;
+    this.waiting_.unshift(...this.given_.splice(0));
+  }
+
+  taken(paths: readonly string[]): void {
+    const place = this.given_.findIndex((list) => isDeepStrictEqual(list, paths));
+    if (place >= 0) this.given_.splice(place, 1);
   }
 
   /** Leaves the lists that wait, and all that still come, in the file for the client that starts next. */
   handOver(file: string): void {
+    // The page, too, records all that it has been given before it ends.
+    this.given_ = [];
     this.awaitPage();
     this.handedTo_ = file;
     if (this.waiting_.length === 0) return;
@@ -73,8 +87,11 @@ export class ShellUpload extends EventEmitter {
   }
 
   takeOver(file: string): void {
+    this.takenFrom_ = file;
+    if (this.handedTo_) return;
     this.waiting_.unshift(...readLists(file));
     rmSync(file, { force: true });
+    if (this.isReady_) this.onReady_();
   }
 
   registerStore(store: StoreMirror): void {
@@ -97,7 +114,7 @@ export class ShellUpload extends EventEmitter {
   }
 
   private receive_(paths: string[]): void {
-    if (this.isReady_) return void this.emit('upload', paths);
+    if (this.isReady_) return this.give_(paths);
     this.waiting_.push(paths);
     if (this.handedTo_) this.handOver(this.handedTo_);
   }
@@ -108,8 +125,13 @@ export class ShellUpload extends EventEmitter {
     this.waiting_ = [];
     for (const paths of lists) {
       logger.info(`[shell service] ready ,last shell upload array ${paths.length}`);
-      this.emit('upload', paths);
+      this.give_(paths);
     }
+  }
+
+  private give_(paths: string[]): void {
+    this.given_.push(paths);
+    this.emit('upload', paths);
   }
 }
 

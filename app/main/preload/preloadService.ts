@@ -10,10 +10,14 @@ const PAGE = 100;
  */
 export class PreloadService {
   private readonly cache_ = new Map<string, unknown>();
+  /** The window has asked for itself. What still comes would be old by the time of its next question. */
+  private readonly missed_ = new Set<string>();
   private canUse_ = true;
 
   getCacheData(key: string): string | undefined {
-    return this.cache_.has(key) ? JSON.stringify(this.cache_.get(key)) : undefined;
+    if (this.cache_.has(key)) return JSON.stringify(this.cache_.get(key));
+    this.missed_.add(key);
+    return undefined;
   }
 
   clearCacheData(key: string): void {
@@ -46,11 +50,15 @@ export class PreloadService {
           is_get_clean_info: true,
         },
       });
-      this.cache_.set('2201', user);
+      this.keep_('2201', user);
       this.loadFirstPage_(user.main_dir_key ?? '', await sortField, disk);
     } catch (error) {
       logger.trace('[preload] the user record', error);
     }
+  }
+
+  private keep_(key: string, answer: unknown): void {
+    if (!this.missed_.has(key)) this.cache_.set(key, answer);
   }
 
   /** The early answer of the local database isn't worth keeping; the server's is. */
@@ -64,7 +72,7 @@ export class PreloadService {
     disk.fetchDirFileBatchList(mainKey, params).then(
       (page: JsonEnvelope) => {
         answers += 1;
-        if (answers === 2) this.cache_.set(`${mainKey}0${PAGE}${sortField}1`, page);
+        if (answers === 2) this.keep_(`${mainKey}0${PAGE}${sortField}1`, page);
       },
       (error: SdkError) => logger.trace('[preload] the first page', error),
     );

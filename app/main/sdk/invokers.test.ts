@@ -176,3 +176,14 @@ it.each([
   expect(preload.getCacheData('2201')).toBe('{"main_dir_key":"abc"}');
   expect(preload.getCacheData('abc010021')).toBe(kept);
 });
+
+it('the prefetch keeps no answer that comes after the window has asked for itself', async () => {
+  const preload = new PreloadService();
+  const relq = { invoke: async () => ({ main_dir_key: 'abc' }) };
+  const loading = preload.startPreload(2, relq as unknown as RelqRequest, {
+    fetchDirFileBatchList: () => new SdkReadbale<never>(),
+  });
+  expect(preload.getCacheData('2201')).toBeUndefined();
+  await loading;
+  expect(preload.getCacheData('2201')).toBeUndefined();
+});

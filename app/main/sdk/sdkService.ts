@@ -31,7 +31,7 @@ type Core = InstanceType<CoreModule['ZyvoSDKV8']>;
  * Owns the network-service object and the core SDK of the one signed-in user.
  *
  * Events: "relogin" when the login is no longer valid, "updated" (access token, its end) when the
- * access token was renewed.
+ * access token was renewed, "serviceBack" when the service answers again after an outage.
  */
 export class SDKService extends EventEmitter {
   static readonly singleton = memorize(() => new SDKService());
@@ -48,6 +48,7 @@ export class SDKService extends EventEmitter {
     super();
     this.relq_ = new native_.RelqSDKJSObject();
     this.relq_.init(this.applicationInfo_());
+    this.relq_.serviceBack = () => this.emit('serviceBack');
     this.useDebugAddress_();
   }
 

@@ -64,6 +64,7 @@ export function createServices(shell: Shell) {
     cookies: shell.cookies,
   });
   takeProxyFrom(() => nativeBridge.currentProxy());
+  SDKService.singleton().on('serviceBack', () => windows.get(mainPage)?.send('zv:serviceBack'));
   const worker = new WorkerService(shell);
   const monitor = loadOptional('event monitor', loadEventMonitor);
   const renderStore = new RenderStore();

@@ -163,6 +163,8 @@ export interface RelqSdk {
     body: Uint8Array,
     done: (code: number, answer: Uint8Array, reason?: string) => void,
   ): void;
+  /** Called when there are answers again after a request got none. */
+  serviceBack: () => void;
   destroy(): void;
 }
 

@@ -92,14 +92,17 @@ export class InstanceLock {
     });
     return new Promise((resolve) => {
       server.once('error', () => resolve(false));
-      server.listen(this.path, () => {
-        closeToOthers(this.path);
-        writeFileSync(this.holder, String(process.pid));
-        server.unref();
-        this.server = server;
-        resolve(true);
-      });
+      server.listen(this.path, () => resolve(this.hold(server)));
     });
+  }
+
+  /** Fails on a full disk, of which the user is told. */
+  private async hold(server: Server): Promise<boolean> {
+    closeToOthers(this.path);
+    writeFileSync(this.holder, String(process.pid));
+    server.unref();
+    this.server = server;
+    return true;
   }
 }
 

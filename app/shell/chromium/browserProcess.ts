@@ -1,11 +1,12 @@
 import { spawn, type ChildProcess, type SpawnOptions } from 'node:child_process';
-import { existsSync, mkdirSync, readFileSync, readlinkSync, rmSync, writeFileSync } from 'node:fs';
+import { existsSync, mkdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { hostname } from 'node:os';
 import { join } from 'node:path';
 import { setTimeout as delay } from 'node:timers/promises';
 import type { Readable, Writable } from 'node:stream';
 import { Connection } from './connection';
 import { findBrowser } from './findBrowser';
+import { formerBrowserEnded } from './formerBrowser';
 import { hostRules } from './reach';
 import { PipeTransport } from './transport';
 
@@ -51,7 +52,6 @@ const unwantedFeatures = [
   'SpareRendererForSitePerProcess',
 ];
 const shownAddresses = ['http://*', 'https://*', 'data:*', 'blob:*', 'devtools:*'];
-const WAIT_FOR_FORMER_BROWSER = 10_000;
 const LONGEST_CLOSE = 10_000;
 const LONGEST_REASON = 1000;
 const REASON_COMES_WITHIN = 1000;
@@ -101,10 +101,11 @@ export class BrowserProcess {
     return new BrowserProcess(executable, settings);
   }
 
-  /** Why it has ended before it could be used, in its own words. */
+  /** Why it has ended before it could be used, in its own words and not those of the script around it. */
   async reasonOfEnd(): Promise<string> {
     await Promise.race([this.streamsClosed, delay(REASON_COMES_WITHIN)]);
-    return this.reports.trim().slice(0, LONGEST_REASON);
+    const errors = this.reports.match(/(?<=:(ERROR|FATAL):\S+\] ).*/g);
+    return (errors?.join('\n') ?? this.reports).trim().slice(0, LONGEST_REASON);
   }
 
   /**
@@ -192,7 +193,8 @@ export class BrowserProcess {
       '--no-pings',
       '--password-store=basic',
       ...(headless ? ['--headless=new'] : []),
-      ...(!headless && environment.DISPLAY ? ['--ozone-platform=x11'] : []),
+      // By itself it looks for X wherever the session doesn't say what it is.
+      ...(headless ? [] : windowSystem(environment)),
       ...(process.platform === 'win32' ? ['--use-angle=gl-egl'] : []),
       ...(debugPort === undefined ? [] : [`--remote-debugging-port=${debugPort}`]),
       // Or the browser lays a bar over the window that warns of these very switches.
@@ -200,6 +202,11 @@ export class BrowserProcess {
       ...(process.getuid?.() === 0 ? ['--no-sandbox'] : []),
     ];
   }
+}
+
+function windowSystem({ DISPLAY, WAYLAND_DISPLAY }: NodeJS.ProcessEnv): string[] {
+  if (DISPLAY) return ['--ozone-platform=x11'];
+  return WAYLAND_DISPLAY ? ['--ozone-platform=wayland'] : [];
 }
 
 /**
@@ -254,34 +261,5 @@ function readPreferences(file: string): Record<string, object | undefined> {
     return JSON.parse(readFileSync(file, 'utf8')) as Record<string, object>;
   } catch {
     return {};
-  }
-}
-
-/**
- * A browser that is still ending holds its profile, and a second one would hand its windows to it.
- * The profile's lock names the process as "host-pid".
- */
-async function formerBrowserEnded(folder: string): Promise<void> {
-  const until = Date.now() + WAIT_FOR_FORMER_BROWSER;
-  while (Date.now() < until && isRunning(lockHolder(folder))) {
-    await new Promise((resolve) => setTimeout(resolve, 50));
-  }
-}
-
-function lockHolder(folder: string): number | undefined {
-  try {
-    return Number(readlinkSync(join(folder, 'SingletonLock')).split('-').pop()) || undefined;
-  } catch {
-    return undefined;
-  }
-}
-
-function isRunning(pid: number | undefined): boolean {
-  if (pid === undefined) return false;
-  try {
-    process.kill(pid, 0);
-    return true;
-  } catch {
-    return false;
   }
 }

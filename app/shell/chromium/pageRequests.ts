@@ -4,6 +4,8 @@ import { visitHeader } from '../page/pageScript';
 import { withContentPolicy } from './contentPolicy';
 import { crashedPage, unreachablePage } from './noticePages';
 import type { PageFile } from './pageFiles';
+import { LONGEST_PICTURE } from './pictureWeight';
+import { weighPicture } from './weighPicture';
 
 export interface PageRequestHandlers {
   /** No request is answered before, so that no page comes up without what it needs. */
@@ -22,6 +24,9 @@ export interface PageRequestHandlers {
   /** A server of that origin sent the top frame on to an address that is not of the web. */
   redirected: (address: string, from: string) => void;
 }
+
+/** In elements. */
+const HEAVIEST_PICTURE = 200_000;
 
 export const QUESTION_PATH = '/.shell/question';
 
@@ -42,6 +47,12 @@ interface PausedRequest {
   };
 }
 
+interface StreamPart {
+  data: string;
+  base64Encoded?: boolean;
+  eof: boolean;
+}
+
 /** Answers what a page asks of its own origin, and watches where its top frame wants to go. */
 export function answerRequests(page: BrowserPage, handlers: PageRequestHandlers): void {
   const { session, targetId } = page;
@@ -56,6 +67,7 @@ export function answerRequests(page: BrowserPage, handlers: PageRequestHandlers)
       { urlPattern: `${origin}/*` },
       { urlPattern: '*', resourceType: 'Document' },
       { urlPattern: '*', resourceType: 'Document', requestStage: 'Response' },
+      { urlPattern: '*', resourceType: 'Image', requestStage: 'Response' },
     ],
   });
 
@@ -65,6 +77,9 @@ export function answerRequests(page: BrowserPage, handlers: PageRequestHandlers)
     const isTopPage = isTopFrame && resourceType === 'Document';
     if (paused.responseErrorReason) {
       session.post('Fetch.continueRequest', { requestId });
+    } else if (paused.responseStatusCode !== undefined && resourceType === 'Image') {
+      // Of a page that has closed meanwhile nothing can be read.
+      passPicture(session, paused).catch(() => {});
     } else if (paused.responseStatusCode !== undefined) {
       const target = isTopFrame && redirectOutOfTheWeb(paused);
       if (!target) return session.post('Fetch.continueRequest', { requestId });
@@ -93,6 +108,36 @@ export function answerRequests(page: BrowserPage, handlers: PageRequestHandlers)
     const { headers, ...rest } = withContentPolicy(file);
     return { ...rest, headers: { ...headers, ...visitHeader(handlers.announceVisit()) } };
   };
+}
+
+/** Whoever has put a picture into a note: it is the window that draws it. */
+async function passPicture(session: Session, paused: PausedRequest): Promise<void> {
+  const { requestId, responseStatusCode: status = 0, responseHeaders = [] } = paused;
+  const headers = new Headers(
+    responseHeaders.map(({ name, value }): [string, string] => [name, value]),
+  );
+  const isDrawn = status < 300 && /svg|multipart/i.test(headers.get('content-type') ?? '');
+  if (!isDrawn) return session.post('Fetch.continueRequest', { requestId });
+  const body = await readBody(session, requestId);
+  if ((await weighPicture(body.toString())) > HEAVIEST_PICTURE) {
+    return session.post('Fetch.failRequest', { requestId, errorReason: 'BlockedByClient' });
+  }
+  headers.delete('content-encoding');
+  fulfill(session, requestId, { status, headers: Object.fromEntries(headers), body });
+}
+
+/** An endless one only to the length that is too much for a picture. */
+async function readBody(session: Session, requestId: string): Promise<Buffer> {
+  const open = 'Fetch.takeResponseBodyAsStream';
+  const { stream: handle } = await session.send<{ stream: string }>(open, { requestId });
+  let body = Buffer.alloc(0);
+  for (let isAtEnd = false; !isAtEnd && body.length <= LONGEST_PICTURE;) {
+    const part = await session.send<StreamPart>('IO.read', { handle });
+    body = Buffer.concat([body, Buffer.from(part.data, part.base64Encoded ? 'base64' : 'utf8')]);
+    isAtEnd = part.eof;
+  }
+  session.post('IO.close', { handle });
+  return body;
 }
 
 /**

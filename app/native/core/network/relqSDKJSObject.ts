@@ -1,4 +1,5 @@
 import { randomUUID } from 'node:crypto';
+import { setTimeout as wait } from 'node:timers/promises';
 import {
   commandNumbers,
   decodeRequest,
@@ -72,6 +73,11 @@ const harmlessCommands = new Set<number>([
 
 const outages = new Set<number>([coreCodes.notConnected, coreCodes.timedOut]);
 
+/** Milliseconds before the next look. What ends the connection each time is not asked for without a rest. */
+const [FIRST_PAUSE, LONGEST_PAUSE] = [3000, 60_000];
+/** Without a session it is refused, which is an answer, too. */
+const harmlessQuestion = `/command/${commandNumbers.DiskConfigGet}`;
+
 const COMMAND = /^zyvo\.common\.(\d+)$/;
 
 /** The network-service object: the one road on which commands travel to the service. */
@@ -82,6 +88,8 @@ export class RelqSDKJSObject {
   driveChanged: () => void = () => {};
   /** Told when items have gone where their names are secret. */
   itemsHidden: () => void = () => {};
+  /** Told when there are answers again after a request got none. */
+  serviceBack: () => void = () => {};
   /**
    * Ids of what an outage has left open. Who asks for the same once more means that one, which the service
    * may have carried out, and not a second.
@@ -89,6 +97,9 @@ export class RelqSDKJSObject {
   private readonly openRequests_ = new Map<string, string>();
   private agent_ = '';
   private isClosed_ = false;
+  private isAwaited_ = false;
+  private pause_ = FIRST_PAUSE;
+  private backSince_ = -Infinity;
 
   constructor(serviceAddress = readSettings().serviceAddress, patience?: number) {
     this.connection_ = new ServiceConnection(serviceAddress, patience);
@@ -207,11 +218,35 @@ export class RelqSDKJSObject {
       ...(session && { authorization: `Ticket ${session.uin} ${session.ticket}` }),
       ...(id && { 'x-request-id': id }),
     };
-    const answer = await this.connection_.post(`/command/${command}`, body, headers, Boolean(id));
+    const answer = await this.connection_
+      .post(`/command/${command}`, body, headers, Boolean(id))
+      .catch((error: unknown) => {
+        if (outages.has(failureCode(error))) void this.awaitService_();
+        throw error;
+      });
     const code = Number(answer.headers['x-ret'] ?? coreCodes.unreadableAnswer);
     const reason = decodeURIComponent(String(answer.headers['x-ret-msg'] ?? ''));
     if (code !== 0) throw new CommandFailure(code, reason);
     return answer.body;
+  }
+
+  private async awaitService_(): Promise<void> {
+    if (this.isAwaited_) return;
+    this.isAwaited_ = true;
+    const isAgain = performance.now() - this.backSince_ < LONGEST_PAUSE;
+    this.pause_ = isAgain ? Math.min(2 * this.pause_, LONGEST_PAUSE) : FIRST_PAUSE;
+    const look = () => this.connection_.post(harmlessQuestion, new Uint8Array(), {});
+    let isBack = false;
+    while (!isBack && !this.isClosed_) {
+      await wait(this.pause_, undefined, { ref: false });
+      isBack = await look().then(
+        () => true,
+        () => false,
+      );
+    }
+    this.isAwaited_ = false;
+    this.backSince_ = performance.now();
+    if (isBack) this.serviceBack();
   }
 }
 

@@ -1,5 +1,5 @@
 import type { App, WatchOptions } from 'vue';
-import { createStore, useStore, type Store } from 'vuex';
+import { createStore, useStore, type Module, type Store } from 'vuex';
 import type { FileNode } from '@shared/model/fileNode';
 import type { controlModule } from './control';
 import { router } from './router';
@@ -31,6 +31,7 @@ export interface WindowStore {
   readonly getters: GetterValues<Members<StoreModules, 'getters'>> &
     Partial<GetterValues<Members<LateModules, 'getters'>>>;
   commit: Commit<Mutations>;
+  /** Waits for a module that is still on its way. */
   dispatch: Dispatch<Actions>;
   /** These two do nothing while the module's view was never opened. */
   commitIfLoaded: Commit<Mutations>;
@@ -57,8 +58,6 @@ type ViewAlias<Alias> = string extends Alias ? Alias : Alias & keyof LateModules
 export interface AddressedView {
   /** None in a view without folders. */
   rootFolder(): FileNode | undefined;
-  /** The items have left their folders. It lists its open folder anew, or its top if that has gone too. */
-  forget(nodes: readonly FileNode[]): void;
   /** Resolves when it has loaded anew. */
   refresh(): Promise<void>;
   /** Lists the rest of what it shows, and answers whether that is whole. */
@@ -80,6 +79,16 @@ export function useWindowStore(): WindowStore {
 export function createWindowStore(): WindowStore {
   const plain = createStore<RootState>({ plugins: [followModuleSwitches] });
   const isLoaded = (name: string) => plain.hasModule(name.split('/')[0]!);
+  const { dispatch: dispatchNow, registerModule: addModule } = plain;
+  const waiting: { name: string; goOn: () => void }[] = [];
+  const dispatch = async (name: string, payload?: unknown): Promise<unknown> => {
+    if (!isLoaded(name)) await new Promise<void>((goOn) => waiting.push({ name, goOn }));
+    return dispatchNow(name, payload);
+  };
+  const registerModule = (name: string, module: Module<unknown, RootState>) => {
+    addModule.call(plain, [name], module);
+    for (const { name, goOn } of waiting) if (isLoaded(name)) goOn();
+  };
   const commitIfLoaded = (name: string, payload?: unknown) => {
     if (isLoaded(name)) plain.commit(name, payload);
   };
@@ -87,20 +96,9 @@ export function createWindowStore(): WindowStore {
     if (isLoaded(name)) void plain.dispatch(name, payload);
   };
   const stateOf = (alias: string) =>
-    plain.state[alias as keyof RootState] as
-      Partial<Record<'curNode' | 'rootNode', FileNode | null>> | undefined;
+    plain.state[alias as keyof RootState] as { rootNode?: FileNode | null } | undefined;
   const view = (alias = '') => ({
     rootFolder: () => stateOf(alias)?.rootNode ?? undefined,
-    forget(nodes: readonly FileNode[]) {
-      const { rootNode: root, curNode } = stateOf(alias) ?? {};
-      for (const key of new Set(nodes.map((node) => node.getPdirKey()))) {
-        root?.getKid(key, true)?.removeNodes(nodes);
-      }
-      let top = curNode;
-      while (top?.getParent()) top = top.getParent();
-      const isThere = !top || top.getId() === root?.getId();
-      dispatchIfLoaded(`${alias}/${isThere ? 'refresh' : 'returnRoot'}`);
-    },
     async refresh() {
       if (isLoaded(alias)) await plain.dispatch(`${alias}/refresh`);
     },
@@ -108,7 +106,13 @@ export function createWindowStore(): WindowStore {
     commit: (name: string, payload?: unknown) => commitIfLoaded(`${alias}/${name}`, payload),
     dispatch: (name: string, payload?: unknown) => dispatchIfLoaded(`${alias}/${name}`, payload),
   });
-  return Object.assign(plain, { commitIfLoaded, dispatchIfLoaded, view }) as unknown as WindowStore;
+  return Object.assign(plain, {
+    dispatch,
+    registerModule,
+    commitIfLoaded,
+    dispatchIfLoaded,
+    view,
+  }) as unknown as WindowStore;
 }
 
 /** Choosing another module changes the route. */

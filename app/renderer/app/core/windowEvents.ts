@@ -19,10 +19,6 @@ export interface WindowEvents {
   ];
   /** The file manager asks for an upload. */
   'upload:shellUpload': [paths: string[]];
-  /** Files came, went or changed; the view `shownIn` has the change in its list already. */
-  'files:changed': [shownIn?: string];
-  /** Items have gone into the safebox, with all below them. Whoever else lists any forgets them. */
-  'files:hidden': [items: readonly FileNode[], shownIn?: string];
   'offline:download': [place: Place];
   'window:beforeunload': [];
   'uievent:click': [event: MouseEvent];

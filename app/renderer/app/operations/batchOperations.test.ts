@@ -1,6 +1,7 @@
 // @vitest-environment happy-dom
 import { beforeEach, expect, it, onTestFinished, vi } from 'vitest';
 import { nextTick } from 'vue';
+import type { Change } from '@core/changes';
 import { emitter } from '@core/emitter';
 import { store } from '@core/store';
 import { placeIn, startTestWindow } from '@core/testWindow';
@@ -13,6 +14,16 @@ import { pasteAvaliable, reserveClipboard } from './copyPaste';
 import type { DownloadWishes } from './download';
 import { batchesUnderWay, operator } from './index';
 
+/** The tests are told of changes as the views are. */
+vi.mock('@core/changes', () => ({
+  announce: ({ space, gone, into }: Change) =>
+    told.push(
+      [space.home.alias, gone && `without ${namesOf(gone)}`, into && `with more in ${into}`]
+        .filter(Boolean)
+        .join(' '),
+    ),
+}));
+
 const LONG = { timeout: 20_000 };
 
 type Command = { name: string; data: Record<string, unknown> };
@@ -23,6 +34,7 @@ const note = () => Object.assign(file('note'), { isNote: () => true });
 const allDone = (nodes: readonly FileNode[]): BatchAnswer => ({
   file_list: nodes.map((node) => ({ file_id: node.getId(), retcode: 0 })),
 });
+const namesOf = (nodes: readonly FileNode[]) => nodes.map((node) => node.getId()).join();
 const progressLine = () => document.querySelector('.zv-progress')?.textContent?.trim();
 
 let told: string[];
@@ -52,17 +64,14 @@ beforeEach(() => {
   vi.spyOn(store, 'dispatch').mockResolvedValue(undefined);
   vi.spyOn(store, 'view').mockImplementation((alias) => {
     const tell = (name: string, given?: unknown) => {
-      const subject = Array.isArray(given) ? given.map((node: FileNode) => node.getId()) : given;
-      told.push(
-        `${alias}/${name} ${typeof subject === 'object' && !Array.isArray(subject) ? '' : String(subject)}`.trim(),
-      );
+      const subject = Array.isArray(given) ? namesOf(given as FileNode[]) : given;
+      told.push(`${alias}/${name} ${typeof subject === 'object' ? '' : String(subject)}`.trim());
     };
     return {
       commit: tell,
       dispatch: tell,
       refresh: async () => tell('refresh'),
       loadAll: async () => true,
-      forget: () => tell('refresh'),
       rootFolder: () => folder('root'),
     };
   });
@@ -103,14 +112,14 @@ it('deletes the hits of a search in the safebox there, and notes as notes', asyn
     { name: 'NoteDelete', data: { note_ids: ['note'] } },
     { name: 'SafeBoxDirFileBatchDel', data: { safe_token: 'first' } },
   ]);
-  expect(told).toEqual(expect.arrayContaining(['search/remove note', 'search/remove a']));
+  expect(told).toEqual(expect.arrayContaining(['search/remove note', 'safebox without a']));
 });
 
 it('moves out of the safebox to a folder that the drive has checked and then lists', async () => {
   const options = { mod: 'safebox', method: 'moveOutSafebox' } as const;
   await operator.moveTo([file('a')], folder('to'), { ...placeIn(), ...options });
   expect(commands.map(({ name }) => name)).toEqual(['SafeBoxMoveOut']);
-  expect(told).toEqual(['移动成功', 'safebox/remove a', 'disk/moveToDir to']);
+  expect(told).toEqual(['移动成功', 'safebox without a', 'disk with more in to']);
 });
 
 it('takes the question for a folder outside along when the safebox locks', async () => {
@@ -143,8 +152,8 @@ it('makes a folder of the safebox while its items are moved', async () => {
     'safebox/createDir',
     '新建文件夹成功',
     '移动成功',
-    'safebox/remove a',
-    'safebox/moveToDir root',
+    'safebox without a',
+    'safebox with more in root',
   ]);
 });
 
@@ -185,10 +194,10 @@ it.each([
 it.each([
   [
     'disk',
-    ['部分文件删除失败:已移走（“moved”）', 'disk/refresh undefined', 'disk/remove there'],
+    ['部分文件删除失败:已移走（“moved”）', 'disk/refresh undefined', 'disk without there'],
     1,
   ],
-  ['audio', ['删除成功', 'audio/remove there,moved', 'disk/refresh undefined'], 2],
+  ['audio', ['删除成功', 'disk without there,moved'], 2],
 ])(
   'in the view %s means what lies in a folder, or the items wherever they lie',
   async (mod, outcome, requests) => {
@@ -297,8 +306,8 @@ it('deletes what was cut once it is saved outside, unless the cloud refuses or h
   wishes.finished!(edited, 'older');
   wishes.finished!(emptied, content);
   wishes.finished!(grown, folderContent({ files: 1, folders: 1, bytes: 20 }));
-  const removed = () => told.filter((line) => String(line).includes('/remove'));
-  await vi.waitFor(() => expect(removed()).toEqual(['disk/remove emptied,gone']), LONG);
+  const removed = () => told.filter((line) => String(line).startsWith('disk without e'));
+  await vi.waitFor(() => expect(removed()).toEqual(['disk without emptied,gone']), LONG);
   expect(removal.mock.calls).toEqual([[[kept]], [[emptied, gone]]]);
   expect(told).toContainEqual(
     expect.objectContaining({ message: expect.stringContaining('已保留在云端') }),

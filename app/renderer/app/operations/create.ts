@@ -2,9 +2,10 @@ import { failureText } from '@shared/base/failureText';
 import { namespace } from '@shared/base/console';
 import { FileNode } from '@shared/model/fileNode';
 import { request } from '@shared/requests/request';
-import { emitter } from '@core/emitter';
+import { driveSpace } from '@shared/spaces';
+import { announce } from '@core/changes';
 import { store } from '@core/store';
-import { showWhile, zvLimit, zvToast } from '@shared/ui';
+import { zvLimit, zvToast } from '@shared/ui';
 import { callerSpace, firstOf, type Nodes, type OperatorOptions } from './operatorOptions';
 import { refreshIfOutdated } from './refreshView';
 
@@ -26,16 +27,15 @@ async function createFolder(placeholder: FileNode, options: OperatorOptions): Pr
   const replaceBy = replacerOf(placeholder, options.mod);
   let created: FileNode;
   try {
-    const request = space.createDir(place, placeholder.getTempname());
-    created = new FileNode(await showWhile(request));
+    created = new FileNode(await space.createDir(place, placeholder.getTempname()));
   } catch (error) {
     const msg = failureText(error);
     logger.error(`createdir fail msg: ${msg}`);
     refuse(placeholder, msg);
     return refreshIfOutdated(error, options.mod);
   }
-  if (space.showsInRecent) store.commit('control/setRecentNeedUpdate', true);
   replaceBy(created);
+  announce({ space });
   zvToast.ok('新建文件夹成功');
 }
 
@@ -54,7 +54,7 @@ async function createOfficeDocument(
       pdir_key: placeholder.getPdirKey(),
       filename: name.replace(/\.[^.]*$/, ''),
     };
-    const answer = await showWhile(request.webapp({ name: 'ZyvoDocNewEx', data }));
+    const answer = await request.webapp({ name: 'ZyvoDocNewEx', data });
     const { doc_item: item = {} } = answer;
     const { file_id, doc_key, owner_name, owner_uin, pdir_key, ppdir_key } = item;
     const created = new FileNode({
@@ -63,9 +63,8 @@ async function createOfficeDocument(
       file_mtime: item.etime,
       file_size: item.size,
     });
-    store.commit('control/setRecentNeedUpdate', true);
     replaceBy(created);
-    emitter.emit('files:changed', mod);
+    announce({ space: driveSpace });
     zvToast.ok('新建文档成功');
   } catch (error) {
     const msg = failureText(error);

@@ -1,7 +1,8 @@
 import { serviceAddress } from '@shared/base/serviceAddress';
-import { emitter } from '@core/emitter';
-import type { Place } from '@core/place';
+import { announce } from '@core/changes';
+import { spaceAt, type Place } from '@core/place';
 import { store } from '@core/store';
+import { driveSpace } from '@shared/spaces';
 import { zvToast } from '@shared/ui';
 
 const TIME_TO_CREATE = 4000;
@@ -12,16 +13,15 @@ export function createDocument(type: 'mdoc' | 'mxls' | 'doc' | 'xls', place: Pla
   const { mod, team } = place;
   if (!team && store.getters['userInfo/spaceNotEnough']) return zvToast.error('存储空间已满');
   const folder = ['disk', 'teamFile'].includes(mod) ? place.folder : undefined;
+  const pdirKey = folder ? folder.getId() : (userInfo.main_dir_key ?? '');
   const query = new URLSearchParams({
     type,
     ppdirKey: folder ? folder.getPdirKey() : (userInfo.root_dir_key ?? ''),
-    pdirKey: folder ? folder.getId() : (userInfo.main_dir_key ?? ''),
+    pdirKey,
     ...(team && { teamId: String(team.getTeamUin()) }),
   });
   store.commit('control/goLink', serviceAddress(`/create?${query}`));
 
-  setTimeout(() => {
-    store.view(mod).dispatch('refresh');
-    emitter.emit('files:changed', mod);
-  }, TIME_TO_CREATE);
+  const space = folder ? spaceAt(place, folder) : driveSpace;
+  setTimeout(() => announce({ space, into: pdirKey }), TIME_TO_CREATE);
 }

@@ -1,7 +1,9 @@
+import { announce } from '@core/changes';
 import { store } from '@core/store';
 import { serviceAddress } from '@shared/base/serviceAddress';
 import type { FileNode } from '@shared/model/fileNode';
 import type { NoteNode } from '@shared/model/noteNode';
+import { driveSpace } from '@shared/spaces';
 import { zvToast } from '@shared/ui';
 import type { Nodes, OperatorOptions } from './operatorOptions';
 import { showView } from './showView';
@@ -30,5 +32,5 @@ function editDocument(file: FileNode): void {
     pdirKey: file.getPdirKey(),
   });
   store.commit('control/goLink', serviceAddress(`/trans?${query}`));
-  if (!isOnline) store.commit('control/setRecentNeedUpdate', true);
+  if (!isOnline) announce({ space: driveSpace });
 }

@@ -1,5 +1,3 @@
-import { emitter } from '@core/emitter';
-import { store } from '@core/store';
 import { userAsMember } from '@features/groups/userAsMember';
 import { mayUpload } from '@features/upload/destinations';
 import type { FileNode } from '@shared/model/fileNode';
@@ -7,7 +5,7 @@ import type { ShareDirNode } from '@shared/model/shareDirNode';
 import { namespace as diskServices } from '@shared/requests/diskServices';
 import { toItemLists } from '@shared/requests/itemRecords';
 import type { GroupOwner } from '@shared/requests/shareService';
-import { spaceOf } from '@shared/spaces';
+import { driveSpace, groupSpace, spaceOf } from '@shared/spaces';
 import { inSameEvent, openDialog } from '@shared/ui';
 import { chooseTargetFolder } from './move/chooseTargetFolder';
 import { listOf, type Nodes, type OperatorOptions } from './operatorOptions';
@@ -36,13 +34,13 @@ export async function add2sharedir(
     isCopy: true,
     nodes,
     mod: options.mod,
+    changes: () => [{ space: groupSpace(owner), into: target.getId() }],
     request: (step) =>
       diskServices('PERSON').shareDirDirFileCopyFromZyvo({
         ...groupCopy(step, target, owner),
         dst_owner_uin: owner.share_root_dir_uin,
       }),
   });
-  store.dispatchIfLoaded('sharedir/refreshShareDirNode', target);
 }
 
 /** Copies items of a shared group into a folder of the drive. */
@@ -52,19 +50,16 @@ export async function store2zyvo(items: Nodes, { mod }: OperatorOptions): Promis
   if (nodes.length === 0 || !owner) return;
   const target = await chooseTargetFolder({ fileNodes: nodes, title: '保存到Zyvo' });
   if (!target) return;
-  const { done } = await runBatch({
+  await runBatch({
     name: 'store2zyvo',
     texts: { running: '正在保存', success: '保存成功', someFailed: '部分文件保存失败:' },
     isCopy: true,
     nodes,
     mod,
+    changes: () => [{ space: driveSpace, into: target.getId() }],
     request: (step) =>
       diskServices('PERSON').shareDirDirFileCopyToZyvo(groupCopy(step, target, owner)),
   });
-  if (done.length === 0) return;
-  store.commit('control/setRecentNeedUpdate', true);
-  store.view('disk').dispatch('copyToDir', target.getId());
-  emitter.emit('files:changed');
 }
 
 async function chooseGroup(): Promise<ShareDirNode | undefined> {

@@ -1,12 +1,13 @@
+import { announce } from '@core/changes';
 import { failureText } from '@shared/base/failureText';
 import { storage } from '@shared/base/storage';
 import type { FileNode } from '@shared/model/fileNode';
 import { namespace as diskServices } from '@shared/requests/diskServices';
 import { toFullDirItem } from '@shared/requests/itemRecords';
 import { driveSpace } from '@shared/spaces';
-import { openDialog, showWhile, zvConfirm, zvLimit, zvToast } from '@shared/ui';
+import { openDialog, zvConfirm, zvLimit, zvToast } from '@shared/ui';
 import { firstOf, type Nodes, type OperatorOptions } from './operatorOptions';
-import { refreshFolderOf, refreshIfOutdated, refreshView } from './refreshView';
+import { refreshIfOutdated } from './refreshView';
 
 /** Lets anyone put files into the folder, and shows the link for it. */
 export async function inbox(nodes: Nodes, { mod, isCurrent }: OperatorOptions): Promise<void> {
@@ -14,9 +15,9 @@ export async function inbox(nodes: Nodes, { mod, isCurrent }: OperatorOptions): 
   if (!folder) return;
   if (!storage.get('isNewUser')) storage.set('isNewUser', 'yes');
   const [inboxInfo, { ZvInboxDialog }] = await Promise.all([
-    showWhile(diskServices('PERSON').addInbox({ dirItem: toFullDirItem(folder) })).catch(
-      (error: unknown) => tellFailure(error, mod),
-    ),
+    diskServices('PERSON')
+      .addInbox({ dirItem: toFullDirItem(folder) })
+      .catch((error: unknown) => tellFailure(error, mod)),
     import('@features/inbox'),
   ]);
   if (!inboxInfo) return;
@@ -30,8 +31,7 @@ export async function inbox(nodes: Nodes, { mod, isCurrent }: OperatorOptions): 
       isNewUser: storage.get('isNewUser') === 'yes',
       onClose: finish,
     })).answer;
-  refreshView(mod);
-  refreshFolderOf(folder, mod, driveSpace);
+  announce({ space: driveSpace, into: folder.getPdirKey() });
 }
 
 export function closeInbox(nodes: Nodes, { mod }: OperatorOptions): void {
@@ -42,19 +42,18 @@ export function closeInbox(nodes: Nodes, { mod }: OperatorOptions): void {
     msg: '确定要停止收集文件吗？',
     item: folder.getName(),
     desc: '停止收集后将不会再收到文件',
-    ok: () => stopCollecting(folder, mod).catch((error: unknown) => tellFailure(error, mod)),
+    ok: () => stopCollecting(folder).catch((error: unknown) => tellFailure(error, mod)),
   });
 }
 
-async function stopCollecting(folder: FileNode, mod: string): Promise<void> {
+async function stopCollecting(folder: FileNode): Promise<void> {
   const drive = diskServices('PERSON');
   const inboxKey =
     folder.getExtInfo().inbox_key ||
     (await drive.fetchInboxInfo({ dirItem: toFullDirItem(folder) })).inbox_info!.inbox_key!;
   await drive.modifyInboxAccessPolicy({ inboxKey, isCloseInbox: true });
   folder.setInboxClose(true);
-  refreshView(mod);
-  refreshFolderOf(folder, mod, driveSpace);
+  announce({ space: driveSpace, into: folder.getPdirKey() });
   zvToast.ok('已停止收集文件');
 }
 

@@ -1,16 +1,14 @@
 import type { SdkError } from '@bridge';
-import { emitter } from '@core/emitter';
 import { store } from '@core/store';
 import { resultCodes } from '@protocol/resultCodes';
 import { serviceAddress } from '@shared/base/serviceAddress';
 import type { FileNode } from '@shared/model/fileNode';
 import { namespace as diskServices } from '@shared/requests/diskServices';
-import { driveSpace } from '@shared/spaces';
+import { driveSpace, spaceOf } from '@shared/spaces';
 import { zvConfirm } from '@shared/ui';
 import { listOf, type Nodes, type OperatorOptions } from './operatorOptions';
 import { runBatch } from './runBatch';
 import { showView } from './showView';
-import { takeOutOfViews } from './takeOutOfViews';
 import { whereverTheyLie } from './whereverTheyLie';
 
 const texts = {
@@ -39,6 +37,10 @@ async function moveIn(nodes: FileNode[], mod: string): Promise<void> {
     texts,
     nodes,
     mod,
+    changes: (gone) => [
+      { space: driveSpace, gone, sealed: true },
+      { space: spaceOf('safebox'), into: store.view('safebox').rootFolder()?.getId() },
+    ],
     request: whereverTheyLie(mod, driveSpace, (fileNodes) =>
       diskServices('PERSON').moveFileToSafeBox({ fileNodes }),
     ),
@@ -46,13 +48,7 @@ async function moveIn(nodes: FileNode[], mod: string): Promise<void> {
   });
   if (done.length === 0) return;
   new Image().src = serviceAddress('/forget_pictures');
-  takeOutOfViews(done, mod, driveSpace);
-  emitter.emit('files:hidden', done, mod);
   store.dispatchIfLoaded('manager/forgetTraces', done);
-  store.commit('control/setRecentNeedUpdate', true);
-  const safebox = store.view('safebox');
-  const root = safebox.rootFolder();
-  if (root) safebox.dispatch('moveToDir', root.getId());
 }
 
 function offerToCreate({ ret }: SdkError): boolean {

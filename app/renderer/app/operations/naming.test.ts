@@ -82,14 +82,11 @@ it('renames in the folders of the drive what was renamed in another view', async
   const held = new FileNode({ dir_key: 'f', pdir_key: 'root', dir_name: 'old' });
   root.addNodes([held]);
   store.unregisterModule('disk');
-  const moveToDir = vi.fn();
-  const drive = { namespaced: true, state: { rootNode: root }, actions: { moveToDir } };
-  store.registerModule('disk', drive as never);
+  store.registerModule('disk', { namespaced: true, state: { rootNode: root } } as never);
   const node = new FileNode({ dir_key: 'f', pdir_key: 'root', dir_name: 'old' });
   node.setTempname('new');
   await operator.submitRename!([node], placeIn('recent'));
   expect(held.getName()).toBe('new');
-  expect(moveToDir.mock.calls.map(([, key]) => key)).toEqual(['root']);
   store.unregisterModule('disk');
 });
 

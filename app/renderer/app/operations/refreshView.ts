@@ -1,8 +1,6 @@
 import type { SdkError } from '@bridge';
 import { store } from '@core/store';
 import { resultCodes } from '@protocol/resultCodes';
-import type { FileNode } from '@shared/model/fileNode';
-import type { Space } from '@shared/spaces';
 
 /** Lists anew what the calling view shows. A search keeps its hits until the next one. */
 export function refreshView(mod?: string): void {
@@ -25,9 +23,4 @@ export function saysGone(failure: unknown): boolean {
  */
 export function refreshIfOutdated(failure: unknown, mod?: string): void {
   if (saysGone(failure) || outdated.has(codeOf(failure))) refreshView(mod);
-}
-
-/** An item has changed in `mod`. The view of its space's folders may hold it too, behind the shown one. */
-export function refreshFolderOf(node: FileNode, mod: string, { home }: Space): void {
-  if (mod !== home.alias) store.view(home.alias).dispatch('moveToDir', node.getPdirKey());
 }

@@ -1,5 +1,6 @@
 import { shallowReactive } from 'vue';
 import type { SdkError } from '@bridge';
+import { announce, type Change } from '@core/changes';
 import type { UnsavedWork } from '@core/unsavedWork';
 import { namespace } from '@shared/base/console';
 import { failureText } from '@shared/base/failureText';
@@ -23,6 +24,8 @@ export interface Batch {
   isCopy?: boolean;
   /** Runs under the progress line before the first step. A text that it answers ends the batch. */
   check?: () => Promise<string | undefined>;
+  /** What the views are told once these are done. Of a copy some may have come although its answer did not. */
+  changes: (done: FileNode[]) => Change[];
   /** Sends one step: a few items, folders first. */
   request: (step: FileNode[]) => Promise<BatchAnswer>;
   /** Answers true for a failed request that it has told the user of in its own way. */
@@ -105,19 +108,18 @@ export async function runBatch(batch: Batch): Promise<BatchOutcome> {
     await run();
   }
 
+  const { succList: done, failList } = runner;
   if (error) {
-    tellOfError(batch, error, runner.succList.length);
+    tellOfError(batch, error, done.length);
     refreshIfOutdated(error, batch.mod);
-  } else if (runner.failList.length > 0) {
+  } else if (failList.length > 0) {
     tellOfFailedItems(batch, runner);
     refreshView(batch.mod);
-  } else {
-    zvToast.ok(texts.success);
-    return { done: runner.succList };
-  }
+  } else zvToast.ok(texts.success);
+  batch.changes(done).forEach(announce);
   // What stays selected is what a second try is for.
-  for (const node of runner.succList) node.setSelected(false);
-  return { done: runner.succList, error };
+  if (done.length < nodes.length) for (const node of done) node.setSelected(false);
+  return { done, error };
 }
 
 async function wantsTheRest(batch: Batch, error: SdkError, { succList }: BatchRunner<BatchAnswer>) {

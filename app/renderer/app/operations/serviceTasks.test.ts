@@ -80,14 +80,12 @@ describe('unpacking', () => {
       FilePreviewCompressedFileProgressQuery: () =>
         isAway ? Promise.reject({ ret: -101 }) : { decompress_status: 0 },
     };
-    const changed = vi.fn();
-    emitter.once('files:changed', changed);
     const unpacking = unpackArchive(file('a.zip'), placeIn());
     await vi.advanceTimersByTimeAsync(5000);
     isAway = false;
     await Promise.all([unpacking, vi.advanceTimersByTimeAsync(10_000)]);
     expect(said).toEqual(['解压完成']);
-    expect(changed).toHaveBeenCalled();
+    expect(store.state.control.recentNeedUpdate).toBe(true);
   });
 
   it.each([
@@ -145,15 +143,19 @@ describe('converting a PDF', () => {
     expect(zvConfirm.alert).not.toHaveBeenCalled();
   });
 
-  it('can be cancelled from ten percent on', async () => {
+  it.each([0, 3000])('can be cancelled when its order is taken after %i ms', async (time) => {
     answerWith(9, 10, 100);
+    const order = answers.PdfConvertOffice!;
+    answers.PdfConvertOffice = async (data) => {
+      await new Promise((resolve) => setTimeout(resolve, time));
+      return order(data);
+    };
     const converting = convertPdf(file('a.PDF'), { ...placeIn(), payload: 'excel' });
     await vi.advanceTimersByTimeAsync(1000);
     expect(box()?.textContent).toContain('a.PDF.xlsx');
-    expect(box()?.querySelector('button')).toBeNull();
-    await vi.advanceTimersByTimeAsync(2000);
     cancel();
-    await converting;
+    expect(box()).toBeNull();
+    await Promise.all([converting, vi.advanceTimersByTimeAsync(3000)]);
     expect(dataOf('PdfConvertTerminate')).toEqual([{ task_id: 'task' }]);
     expect(said).toEqual([]);
   });

@@ -10,6 +10,9 @@ let awaited: { alias: string; giveUp: () => void } | undefined;
  */
 export function showView(view: { alias: string; path: string }, shown: () => void): void {
   const { nav, control } = store.state;
+  // The pages of a team have a frame of their own.
+  const isOfTeam = view.path.startsWith('/team');
+  if (control.diskMode === 'team' && !isOfTeam) void store.dispatch('team/switchTeam');
   const isThere = nav.curModAlias === view.alias && awaited?.alias !== view.alias;
   awaited?.giveUp();
   if (isThere) shown();

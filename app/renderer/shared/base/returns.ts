@@ -2,7 +2,7 @@ const returns = ['focus', 'online'];
 const PAUSE = 30_000;
 const signs = ['pointermove', 'pointerdown', 'keydown', 'wheel'];
 
-/** Calls back when the user comes back to the window, or the network does: others may have changed things. */
+/** Calls back when the user is back, or the network, or the service: others may have changed things. */
 export function onReturn(tell: () => void): () => void {
   for (const name of returns) window.addEventListener(name, tell);
   return () => returns.forEach((name) => window.removeEventListener(name, tell));

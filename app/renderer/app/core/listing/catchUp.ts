@@ -26,22 +26,32 @@ function askForMark(topFolder: string): Promise<string | undefined> {
   return question;
 }
 
+/** What was asked for with this very visit can't lack anything. */
+const ONE_VISIT = 200;
+
 /**
- * The user comes to a view, or back to the window: lists anew what has changed elsewhere since it was
- * listed, and answers whether it did. Where nothing has, that costs one short question.
+ * The user comes to a view, or back to the window, or something has changed that the view can't take in by
+ * itself. Lists at once what was never listed, and anew what has changed since it was; answers whether it did.
+ * Where nothing has, that costs one short question.
  */
 export async function catchUp<Item extends ListItem, Holder extends ItemHolder<Item>>(
   listing: Listing<Item, Holder>,
   holder: Holder | undefined,
   topFolder: string | null | undefined,
 ): Promise<boolean> {
-  if (!holder || !topFolder || listing.loading) return false;
+  if (!holder || !topFolder) return false;
+  if (!listing.lists(holder)) {
+    await listing.load(holder);
+    return true;
+  }
+  if (listing.loading && performance.now() - listing.beganAt < ONE_VISIT) return false;
+  await listing.settled();
   const { beganAt } = listing;
   const mark = await askForMark(topFolder);
   if (mark === undefined) return false;
   learnMark(topFolder, mark);
-  const isWanted = !listing.loading && listing.beganAt === beganAt;
+  const isWanted = listing.lists(holder) && !listing.loading && listing.beganAt === beganAt;
   const hasChanged = isWanted && marks.get(topFolder)!.since > beganAt;
-  if (hasChanged) await listing.load(holder);
+  if (hasChanged) await listing.load(holder, false);
   return hasChanged;
 }

@@ -1,4 +1,3 @@
-import type { NoteNode } from '@shared/model/noteNode';
 import {
   ALL_NOTES,
   DELETED_NOTES,
@@ -8,6 +7,7 @@ import {
   UNGROUPED,
   type NoteState,
 } from './noteState';
+import type { OwnNote } from './ownNote';
 
 const DEFAULT_GROUPS = [1, 10, 20, 30];
 
@@ -29,11 +29,11 @@ export async function loadNoteGroup(state: NoteState): Promise<void> {
   const isLatest = takeTurn(state, 'groups');
   const { group_items } = await noteService.fetchNoteGroup();
   if (!isLatest()) return;
-  const drafts = [...state.drafts];
+  const added = newNotes(state);
   state.groupList = group_items.map(({ group_id = 0, group_name = '', note_count = 0 }) => ({
     group_id,
     group_name,
-    note_count: note_count + drafts.filter((note) => note.getGroupId() === group_id).length,
+    note_count: note_count + added.filter((note) => note.getGroupId() === group_id).length,
     is_default: DEFAULT_GROUPS.includes(group_id),
   }));
   state.groupListLoadDone = true;
@@ -44,7 +44,7 @@ export async function loadTotalNotes(state: NoteState): Promise<void> {
   const isLatest = takeTurn(state, 'total');
   const { total_count = 0 } = await noteService.fetchNoteListNum(FIRST_PAGE);
   if (!isLatest()) return;
-  state.totalNoteNum = total_count + state.drafts.size;
+  state.totalNoteNum = total_count + newNotes(state).length;
   state.totalNotesLoadDone = true;
 }
 
@@ -65,18 +65,23 @@ export function recount(state: NoteState): void {
   loadCounts(state).catch(() => undefined);
 }
 
-export function countDraft(state: NoteState, note: NoteNode, change: 1 | -1): void {
+/** They are counted like the service's. */
+function newNotes({ written }: NoteState): OwnNote[] {
+  return [...written].filter((note) => !note.isStored);
+}
+
+export function countNew(state: NoteState, note: OwnNote, change: 1 | -1): void {
   state.totalNoteNum += change;
   const group = groupOf(state, note);
   if (group) group.note_count += change;
 }
 
-export function nameGroupOf(state: NoteState, note: NoteNode): void {
+export function nameGroupOf(state: NoteState, note: OwnNote): void {
   note.setGroupName(
     groupOf(state, note)?.group_name ?? (note.getGroupName() || UNGROUPED.group_name),
   );
 }
 
-function groupOf({ groupList }: NoteState, note: NoteNode) {
+function groupOf({ groupList }: NoteState, note: OwnNote) {
   return groupList.find(({ group_id }) => group_id === note.getGroupId());
 }

@@ -1,18 +1,16 @@
 import { accountTable } from '@core/accountTable';
 import { store } from '@core/store';
 import type { NoteBasicInfo } from '@protocol';
-import { NoteNode } from '@shared/model/noteNode';
-import { headOf } from './listing';
 import type { NoteState } from './noteState';
+import { headOf, newNoteId, OwnNote } from './ownNote';
 import { resumePictures } from './pictures';
 import { unsavedNotes } from './saving';
-import { unanswered } from './writing';
 
 /** Text that the service doesn't have yet, as it is kept on this computer. */
 interface NoteDraft {
   key: string;
   head: NoteBasicInfo;
-  /** Whether the note only asks for its id: the request may still be on its way when the next window comes. */
+  /** Whether no answer has said yet that the service has the note. */
   isIdWanted?: boolean;
   content: string;
   /** What was sent last, while no answer has come. */
@@ -31,7 +29,7 @@ export async function hasDrafts(): Promise<boolean> {
 
 /** Brings back what was unsaved when the client died, and keeps what is unsaved from now on. */
 export async function keepDrafts(state: NoteState): Promise<void> {
-  const rows = new Map<NoteNode, NoteDraft>();
+  const rows = new Map<OwnNote, NoteDraft>();
   const drafts = ((await inDrafts((table) => table.toArray())) ?? []).filter(isReadable);
   const renew = await resumePictures(drafts.map(({ content }) => content));
   for (const row of drafts) {
@@ -47,7 +45,7 @@ export async function keepDrafts(state: NoteState): Promise<void> {
     }
     for (const note of unsaved) {
       const before = rows.get(note);
-      const row = draftOf(state, note, before?.key ?? crypto.randomUUID());
+      const row = draftOf(note, before?.key ?? crypto.randomUUID());
       if (before && isSame(row, before)) continue;
       rows.set(note, row);
       void inDrafts((table) => table.put(row));
@@ -67,7 +65,7 @@ export async function keepDrafts(state: NoteState): Promise<void> {
   store.watch(() => unsavedNotes(state).map((note) => note.getContent()), writeSoon);
   writeSoon();
   // What leaves now has to be known when the client dies before the answer.
-  store.watch(() => [...unanswered.values()], write);
+  store.watch(() => [...state.written].map(({ sent }) => sent), write);
 }
 
 /** One that makes no sense must not keep the user from all notes. */
@@ -81,28 +79,22 @@ function isSame(row: NoteDraft, before: NoteDraft): boolean {
   return row.content === content && row.sent === sent && hasSameId;
 }
 
-function draftOf(state: NoteState, note: NoteNode, key: string): NoteDraft {
+function draftOf(note: OwnNote, key: string): NoteDraft {
   const head = {
     ...headOf(note),
-    note_id: state.wantedIds.get(note) ?? note.getId(),
     note_mtime: note.getModifyTime(),
     diff_version: note.getDiffVersion(),
   };
-  const isIdWanted = state.wantedIds.has(note);
-  return { key, head, isIdWanted, content: note.getContent(), sent: unanswered.get(note) };
+  return { key, head, isIdWanted: !note.isStored, content: note.getContent(), sent: note.sent };
 }
 
-function bringBack(state: NoteState, { head, isIdWanted, content, sent }: NoteDraft): NoteNode {
-  const note = new NoteNode({ note_basic_info: head });
-  const id = note.getId();
+function bringBack(state: NoteState, { head, isIdWanted, content, sent }: NoteDraft): OwnNote {
+  const isStored = Boolean(head.note_id) && !isIdWanted;
+  const note_basic_info = { ...head, note_id: head.note_id || newNoteId() };
+  const note = new OwnNote({ note_basic_info }, isStored);
   note.setContent(content);
-  if (sent !== undefined) unanswered.set(note, sent);
-  if (id) state.known.set(id, note);
-  if (isIdWanted) {
-    state.wantedIds.set(note, id);
-    note.setId('');
-  }
-  if (!note.getId()) state.drafts.add(note);
-  state.edited.add(note);
+  note.sent = sent;
+  state.notes.set(note.getId(), note);
+  state.written.add(note);
   return note;
 }

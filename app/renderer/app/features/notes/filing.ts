@@ -1,24 +1,50 @@
-import type { NoteNode } from '@shared/model/noteNode';
-import { zvToast } from '@shared/ui';
+import { zvConfirm, zvToast } from '@shared/ui';
 import { nameGroupOf, recount } from './counts';
 import { loadNotes, switchGroup } from './listing';
-import { ALL_NOTES, noteService, UNGROUPED, type NoteGroup, type NoteState } from './noteState';
-import { discard, isWrittenOn, removeLocalNote } from './opening';
-import { inTurn, saveWhole, unsavedNotes } from './saving';
+import {
+  ALL_NOTES,
+  noteService,
+  showFailure,
+  UNGROUPED,
+  type NoteGroup,
+  type NoteState,
+} from './noteState';
+import { discard, forget, isWrittenOn, removeLocalNote } from './opening';
+import type { OwnNote } from './ownNote';
+import { saveOnRequest, unsavedNotes } from './saving';
 
-/**
- * The note reaches the recycle bin with its last text and pictures, or stays: the failed save has said why, or the
- * user has written on meanwhile.
- */
-export async function removeNote(state: NoteState, note: NoteNode): Promise<void> {
+/** The note stays when the user has written on meanwhile. One that never left just goes. */
+export function removeNote(state: NoteState, note: OwnNote): Promise<void> {
   const text = note.getContent();
-  const isSent = note.getId() !== '' || state.wantedIds.has(note);
-  if (isSent && !(await saveWhole(state, note))) return;
-  await inTurn(note, async () => isWrittenOn(state, note, text) || discard(state, note));
-  if (note.getId() && note.hasDeleted()) zvToast.ok('笔记已删除');
+  const question = { title: '删除笔记', item: note.getName() };
+  return removeWhole(state, note.mayBeStored() ? [note] : [], question, async () => {
+    await note.inTurn(async () => isWrittenOn(state, note, text) || discard(state, note));
+    if (note.mayBeStored() && note.hasDeleted()) zvToast.ok('笔记已删除');
+  });
 }
 
-export async function removeNotePermently(state: NoteState, note: NoteNode): Promise<void> {
+/**
+ * Notes reach the recycle bin with their last text, or stay: the failed save has said why. Where the service refuses
+ * that text, the user decides.
+ */
+async function removeWhole(
+  state: NoteState,
+  notes: OwnNote[],
+  question: { title: string; item: string },
+  remove: () => Promise<void>,
+): Promise<void> {
+  const saves = await Promise.all(notes.map((note) => saveOnRequest(state, note)));
+  if (saves.every(Boolean)) return remove();
+  if (notes.some(({ isRefused }, place) => !saves[place] && !isRefused)) return;
+  zvConfirm.alert({
+    ...question,
+    msg: '最后的修改无法保存，仍要删除吗？',
+    desc: '"最近删除"中将只有上次保存的内容',
+    ok: () => remove().catch(showFailure),
+  });
+}
+
+export async function removeNotePermently(state: NoteState, note: OwnNote): Promise<void> {
   const { rsp_item_list } = await noteService.clearRecycleNote({ note_ids: [note.getId()] });
   recount(state);
   const refused = rsp_item_list?.find(({ retcode }) => retcode);
@@ -31,8 +57,8 @@ export async function removeNotePermently(state: NoteState, note: NoteNode): Pro
 }
 
 /** A second press while the first is being carried out finds the note restored. */
-export function revertNote(state: NoteState, note: NoteNode): Promise<void> {
-  return inTurn(note, async () => {
+export function revertNote(state: NoteState, note: OwnNote): Promise<void> {
+  return note.inTurn(async () => {
     if (!note.hasDeleted()) return;
     const { rsp_item_list } = await noteService.restoreRecycleNote({ note_ids: [note.getId()] });
     recount(state);
@@ -47,8 +73,9 @@ export function revertNote(state: NoteState, note: NoteNode): Promise<void> {
   });
 }
 
-export function moveNote(state: NoteState, note: NoteNode, groupId: number): Promise<void> {
-  return inTurn(note, async () => {
+export function moveNote(state: NoteState, note: OwnNote, groupId: number): Promise<void> {
+  return note.inTurn(async () => {
+    if (note.getGroupId() === groupId) return;
     const request = { note_ids: [note.getId()], dst_group_id: groupId };
     const [result] = (await noteService.moveNoteToGroup(request)).ret_msg;
     if (!result || result.retcode) throw new Error(result?.retmsg);
@@ -56,6 +83,7 @@ export function moveNote(state: NoteState, note: NoteNode, groupId: number): Pro
     nameGroupOf(state, note);
     recount(state);
     if (state.curGroupId > 0 && state.curGroupId !== groupId) removeLocalNote(state, note);
+    zvToast.ok('移动分组成功！');
   });
 }
 
@@ -79,18 +107,25 @@ export async function renameGroup(state: NoteState, group: NoteGroup, name: stri
   zvToast.ok('修改分组名成功！');
 }
 
-/** Its notes reach the recycle bin with their last text and pictures, or the group stays. */
-export async function removeGroup(state: NoteState, group: NoteGroup): Promise<void> {
-  const unsaved = unsavedNotes(state).filter((note) => note.getGroupId() === group.group_id);
-  const saves = await Promise.all(unsaved.map((note) => saveWhole(state, note)));
-  if (!saves.every(Boolean)) return;
-  await noteService.deleteNoteGroup(group);
-  state.groupList = state.groupList.filter(({ group_id }) => group_id !== group.group_id);
-  for (const note of [...state.drafts, ...state.known.values()]) {
-    if (note.getGroupId() === group.group_id) note.setGroupId(UNGROUPED.group_id);
-  }
-  recount(state);
-  zvToast.ok('笔记分组删除成功！');
-  if (state.curGroupId === group.group_id) await switchGroup(state, ALL_NOTES.group_id);
-  else if (state.curGroupId <= 0) await loadNotes(state, true);
+/** Who writes on in one of its notes keeps that one. */
+export function removeGroup(state: NoteState, group: NoteGroup): Promise<void> {
+  const inGroup = () =>
+    [...state.notes.values()].filter((note) => note.getGroupId() === group.group_id);
+  const texts = new Map(inGroup().map((note) => [note, note.getContent()]));
+  const unsaved = unsavedNotes(state).filter((note) => texts.has(note));
+  const question = { title: '删除分组', item: group.group_name };
+  return removeWhole(state, unsaved, question, async () => {
+    await noteService.deleteNoteGroup(group);
+    state.groupList = state.groupList.filter(({ group_id }) => group_id !== group.group_id);
+    for (const note of inGroup()) {
+      const text = texts.get(note);
+      if (text === undefined || isWrittenOn(state, note, text)) {
+        note.setGroupId(UNGROUPED.group_id);
+      } else forget(state, note);
+    }
+    recount(state);
+    zvToast.ok('笔记分组删除成功！');
+    if (state.curGroupId === group.group_id) await switchGroup(state, ALL_NOTES.group_id);
+    else if (state.curGroupId <= 0) await loadNotes(state, true);
+  });
 }

@@ -1,4 +1,5 @@
 export { keepDrafts } from './drafts';
 export { noteModule } from './noteModule';
 export { DELETED_NOTES, isEditable, UNGROUPED, type NoteGroup } from './noteState';
+export type { OwnNote } from './ownNote';
 export { unsavedNotes } from './saving';

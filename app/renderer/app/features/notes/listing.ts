@@ -1,6 +1,6 @@
 import type { NoteItem } from '@protocol';
-import { NoteNode, NoteType } from '@shared/model/noteNode';
-import { countDraft, currentGroup, loadCounts } from './counts';
+import { NoteType, type NoteNode } from '@shared/model/noteNode';
+import { countNew, currentGroup, loadCounts } from './counts';
 import {
   ALL_NOTES,
   DELETED_NOTES,
@@ -11,9 +11,10 @@ import {
   UNGROUPED,
   type NoteState,
 } from './noteState';
+import { headOf, newNoteId, OwnNote } from './ownNote';
 import { isAheadOfService, openNote, showNote, takeHead } from './opening';
 import { sorted } from './saving';
-import { takeId } from './writing';
+import { takeAsStored } from './writing';
 
 /** The last group chosen wins. */
 export function switchGroup(state: NoteState, groupId: number): Promise<void> {
@@ -44,7 +45,7 @@ export async function loadNotes(state: NoteState, keepsOpen = state.isFromOtherM
   if (!notes) return;
   const isRecycled = state.curGroupId === DELETED_NOTES.group_id;
   const open = state.curEditNoteNode;
-  const listed = notes.filter((note) => note === open || !state.emptied.has(note));
+  const listed = notes.filter((note) => note === open || !note.isBlank);
   state.noteList = isRecycled ? listed : sorted([...new Set([...ownNotes(state), ...listed])]);
   if (state.opening && state.noteList.includes(state.opening)) return;
   const isListed = open !== null && state.noteList.includes(open);
@@ -67,8 +68,9 @@ export function createNote(state: NoteState, isMarkdown: boolean): void {
   if (state.curGroupId === DELETED_NOTES.group_id) void switchGroup(state, ALL_NOTES.group_id);
   const { group_id, group_name } = state.curGroupId > 0 ? currentGroup(state) : UNGROUPED;
   const now = Date.now();
-  const note = new NoteNode({
+  const item = {
     note_basic_info: {
+      note_id: newNoteId(),
       note_type: isMarkdown ? NoteType.markdown : NoteType.richText,
       note_title: '新建笔记',
       note_ctime: now,
@@ -77,10 +79,12 @@ export function createNote(state: NoteState, isMarkdown: boolean): void {
       group_name,
     },
     item_htmltext: { note_html_content: ' ' },
-  });
-  state.drafts.add(note);
-  state.emptied.add(note);
-  countDraft(state, note, 1);
+  };
+  const note = new OwnNote(item, false);
+  note.isBlank = true;
+  state.notes.set(note.getId(), note);
+  state.written.add(note);
+  countNew(state, note, 1);
   state.noteList = [note, ...state.noteList];
   showNote(state, note);
 }
@@ -88,7 +92,8 @@ export function createNote(state: NoteState, isMarkdown: boolean): void {
 /** Brings a note that was found in another view to the top of all notes, and opens it. */
 export async function topNote(state: NoteState, found: NoteNode): Promise<void> {
   if (state.curGroupId !== ALL_NOTES.group_id) void switchGroup(state, ALL_NOTES.group_id);
-  const note = state.known.get(found.getId()) ?? adopt(state, { note_basic_info: headOf(found) });
+  // The other view keeps its own node, with its own selection.
+  const note = state.notes.get(found.getId()) ?? adopt(state, { note_basic_info: headOf(found) });
   note.setDeleted(false);
   note.setModifyTime(Date.now());
   state.noteList = [...new Set([note, ...state.noteList])];
@@ -101,26 +106,12 @@ export async function topNote(state: NoteState, found: NoteNode): Promise<void> 
   state.noteList = sorted(state.noteList);
 }
 
-/** The other view keeps its own node, with its own selection. */
-export function headOf(note: NoteNode) {
-  return {
-    note_id: note.getId(),
-    note_type: note.getNoteType(),
-    note_subtype: note.getNoteSubType(),
-    note_title: note.getName(),
-    note_summary: note.getSummary(),
-    thumb_url: note.getThumbUrl(),
-    note_ctime: note.getCreateTime(),
-    group_id: note.getGroupId(),
-  };
-}
-
 /** Nothing when it failed or a later load has taken its place. */
 async function fetchPage(
   state: NoteState,
   start: number,
   atLeast = 0,
-): Promise<NoteNode[] | undefined> {
+): Promise<OwnNote[] | undefined> {
   const isLatest = takeTurn(state, 'list');
   const { listChanges } = state;
   state.isLoading = true;
@@ -153,13 +144,13 @@ async function askService(groupId: number, start: number, atLeast: number) {
   return { items: note_item_list, isLast: Boolean(finish_flag) };
 }
 
-function adopt(state: NoteState, item: NoteItem): NoteNode {
-  const stored = new NoteNode(item);
-  const note = state.known.get(stored.getId()) ?? stored;
+function adopt(state: NoteState, item: NoteItem): OwnNote {
+  const stored = new OwnNote(item);
+  const note = state.notes.get(stored.getId()) ?? stored;
   // Unsaved text outlives a deletion elsewhere: its next save makes a new note of it.
   if (stored.hasDeleted() && isAheadOfService(note)) return stored;
-  if (note.getId() !== stored.getId()) takeId(state, note, stored.getId());
-  state.known.set(note.getId(), note);
+  takeAsStored(state, note);
+  state.notes.set(note.getId(), note);
   takeHead(note, stored);
   note.setGroupId(stored.getGroupId());
   note.setDeleted(stored.hasDeleted());
@@ -168,12 +159,11 @@ function adopt(state: NoteState, item: NoteItem): NoteNode {
 }
 
 /** The current group's notes that the service may not list: their text isn't there yet. */
-function ownNotes(state: NoteState): NoteNode[] {
-  const { drafts, known, emptied, curGroupId, curEditNoteNode } = state;
-  return [...drafts, ...known.values()].filter(
+function ownNotes({ written, curGroupId, curEditNoteNode }: NoteState): OwnNote[] {
+  return [...written].filter(
     (note) =>
       isAheadOfService(note) &&
-      (note === curEditNoteNode || !emptied.has(note)) &&
+      (note === curEditNoteNode || !note.isBlank) &&
       (curGroupId === ALL_NOTES.group_id || curGroupId === note.getGroupId()),
   );
 }

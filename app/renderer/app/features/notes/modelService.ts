@@ -24,6 +24,10 @@ export class ModelService {
   failureRate = 0;
   /** Whether texts arrive, but no word of that comes back. */
   losesAnswers = false;
+  /** Whether there is no room for texts. */
+  isFull = false;
+  /** Grows with each window that is opened: those before hear nothing any more. */
+  window = 0;
   /** How long the next requests are under way. */
   delays: number[] = [];
   private clock = 0;
@@ -59,6 +63,11 @@ export class ModelService {
       this.slowly(() => {
         if (this.notes.has(id!)) this.notes.get(id!)!.isDeleted = true;
       }),
+    'sdk.note.deleteNoteGroup': ({ group_id }: { group_id: number }) =>
+      this.slowly(() => {
+        this.groups = this.groups.filter((group) => group !== group_id);
+        for (const note of this.notes.values()) note.isDeleted ||= note.group === group_id;
+      }),
     'sdk.note.moveNoteToGroup': ([id]: string[], group: number) =>
       this.slowly(() => {
         this.find(id).group = group;
@@ -77,6 +86,7 @@ export class ModelService {
   change(note: StoredNote, text: string, seen = note.version): void {
     if (text === note.text) return;
     if (seen !== note.version) throw refusal(resultCodes.noteChanged);
+    this.checkRoom();
     const now = ++this.clock;
     Object.assign(note, { text, version: now, modified: now });
   }
@@ -90,11 +100,18 @@ export class ModelService {
     if (isLost) throw new Error('The answer is lost');
   }
 
+  private checkRoom(): void {
+    if (this.isFull) throw refusal(resultCodes.noSpaceLeft);
+  }
+
   private addOnce(request: NoteAddMsgReq): string {
     const { note_id = '', note_type, group_id } = request;
     const made = this.notes.get(note_id);
-    if (!made) return this.add(textOf(request), note_type, group_id, note_id);
-    if (made.isDeleted) return this.add(textOf(request), note_type, group_id);
+    if (!made) {
+      this.checkRoom();
+      return this.add(textOf(request), note_type, group_id, note_id);
+    }
+    if (made.isDeleted) throw refusal(resultCodes.noteGone);
     this.change(made, textOf(request), NEVER_SEEN);
     return note_id;
   }
@@ -142,12 +159,17 @@ export class ModelService {
   }
 
   private async slowly<Answer>(work: () => Answer): Promise<Answer> {
+    const { window } = this;
     const wait = (time = this.random() ** 3 * 2000) => new Promise((end) => setTimeout(end, time));
     await wait(this.delays.shift());
     if (this.random() < this.failureRate) throw new Error('The request is lost');
-    const answer = work();
-    await wait();
-    return answer;
+    try {
+      const answer = work();
+      await wait();
+      return answer;
+    } finally {
+      if (window !== this.window) await new Promise(() => {});
+    }
   }
 }
 

@@ -4,11 +4,10 @@ import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import { accountTable } from '@core/accountTable';
 import { store } from '@core/store';
 import { startTestWindow } from '@core/testWindow';
-import { NoteNode } from '@shared/model/noteNode';
-import { zvToast } from '@shared/ui';
+import { zvConfirm, zvToast } from '@shared/ui';
 import { keepDrafts, noteModule, unsavedNotes } from './index';
 import { ModelService } from './modelService';
-import { previewAddresses } from './previewAddresses';
+import { OwnNote } from './ownNote';
 
 let service: ModelService;
 const state = () => store.state.zvnote!;
@@ -27,6 +26,7 @@ async function start(texts: string[], random?: () => number): Promise<void> {
 }
 
 async function openWindow(prepare = () => Promise.resolve()): Promise<void> {
+  service.window += 1;
   startTestWindow(service.answers);
   if (store.hasModule('zvnote')) store.unregisterModule('zvnote');
   store.registerModule('zvnote', noteModule);
@@ -35,12 +35,15 @@ async function openWindow(prepare = () => Promise.resolve()): Promise<void> {
   await settle();
 }
 
+const agree = () => vi.mocked(zvConfirm.alert).mock.lastCall?.[0].ok?.();
+
 const takeUpDrafts = () => openWindow(() => keepDrafts(state()));
 
 beforeEach(() => {
   vi.useFakeTimers({ now: 1_700_000_000_000 });
   vi.stubGlobal('requestIdleCallback', (work: () => void) => setTimeout(work));
   for (const kind of ['ok', 'warn', 'error'] as const) vi.spyOn(zvToast, kind).mockReturnValue();
+  vi.spyOn(zvConfirm, 'alert').mockReturnValue();
 });
 afterEach(() => {
   vi.useRealTimers();
@@ -54,16 +57,16 @@ it.each(Array.from({ length: 40 }, (_, seed) => seed + 1))(
     const pick = <Item>(items: Item[]) => items[Math.floor(random() * items.length)];
     await start(['a', 'b', 'c', 'd'], random);
     service.failureRate = 0.25;
-    const lastTexts = new Map<NoteNode, string>();
-    const removed = new Set<NoteNode>();
+    const lastTexts = new Map<OwnNote, string>();
+    const removed = new Set<OwnNote>();
     let typed = 0;
-    const write = (note: NoteNode | null | undefined) => {
+    const write = (note: OwnNote | null | undefined) => {
       if (!note || note.hasDeleted() || removed.has(note)) return;
       const text = `text ${++typed}`;
       type(text, note);
       lastTexts.set(note, text);
     };
-    const withListed = (act: (note: NoteNode) => unknown) => () => {
+    const withListed = (act: (note: OwnNote) => unknown) => () => {
       const note = pick(state().noteList);
       if (note) act(note);
     };
@@ -94,6 +97,8 @@ it.each(Array.from({ length: 40 }, (_, seed) => seed + 1))(
         return store.dispatch('zvnote/createNote');
       },
       () => store.dispatch(pick(['zvnote/refresh', 'zvnote/catchUp'] as const)),
+      () => (service.isFull = random() < 0.3),
+      agree,
     ];
 
     for (let step = 0; step < 300; step += 1) {
@@ -108,6 +113,7 @@ it.each(Array.from({ length: 40 }, (_, seed) => seed + 1))(
     }
 
     // The quit: it goes on only when nothing is unsaved, and the user tries again.
+    service.isFull = false;
     while (unsavedNotes(state()).length > 0) {
       void store.dispatch('zvnote/autoSave');
       await settle();
@@ -144,7 +150,7 @@ it.each(Array.from({ length: 30 }, (_, seed) => seed + 1))(
     const write = () => open() && type(open().getContent() + newWord());
     const writeElsewhere = () => {
       const note = others();
-      if (note) service.change(note, note.text + newWord());
+      if (note && !service.isFull) service.change(note, note.text + newWord());
     };
     const deleteElsewhere = () => {
       const note = others();
@@ -155,12 +161,13 @@ it.each(Array.from({ length: 30 }, (_, seed) => seed + 1))(
       () => store.dispatch('zvnote/openNote', pick(state().noteList)!),
       () => store.dispatch('zvnote/createNote', pick(['rich', 'markdown'] as const)),
       () => store.dispatch(pick(['zvnote/autoSave', 'zvnote/catchUp'] as const)),
+      () => (service.isFull = random() < 0.3),
     ];
     for (let step = 0; step < 200; step += 1) {
       void pick(steps)();
       await vi.advanceTimersByTimeAsync(random() ** 3 * 3000);
     }
-    service.failureRate = 0;
+    Object.assign(service, { failureRate: 0, isFull: false });
     while (unsavedNotes(state()).length > 0) {
       void store.dispatch('zvnote/autoSave');
       await settle();
@@ -457,6 +464,54 @@ it('makes one new note of text for a changed one, though the client died before 
   expect(service.liveTexts()).toEqual(['a of theirs', 'a of mine']);
 });
 
+it('deletes a new note in a full drive at once', async () => {
+  await start(['a']);
+  service.isFull = true;
+  void store.dispatch('zvnote/createNote');
+  type('new');
+  void store.dispatch('zvnote/autoSave');
+  await settle();
+  void store.dispatch('zvnote/removeNote', open());
+  await settle();
+  expect([listed(), unsavedNotes(state()), state().totalNoteNum]).toEqual([['a'], [], 1]);
+});
+
+it.each(['note', 'group'])(
+  'deletes a %s in a full drive with the text that was saved last, once the user agrees',
+  async (what) => {
+    await start(['a']);
+    service.add('b', 2, 101);
+    void store.dispatch('zvnote/switchGroup', 101);
+    await settle();
+    service.isFull = true;
+    type('b, and more');
+    if (what === 'note') void store.dispatch('zvnote/removeNote', open());
+    else void store.dispatch('zvnote/removeGroup', state().groupList[1]!);
+    await settle();
+    expect([service.liveTexts(), listed()]).toEqual([['a', 'b'], ['b, and more']]);
+    void agree();
+    void store.dispatch('zvnote/switchGroup', 0);
+    await settle();
+    expect([service.liveTexts(), listed(), unsavedNotes(state())]).toEqual([['a'], ['a'], []]);
+    expect(service.notes.get('2')).toMatchObject({ text: 'b', isDeleted: true });
+  },
+);
+
+it('brings no deleted note back with a first save that arrives only then', async () => {
+  await start([]);
+  await takeUpDrafts();
+  void store.dispatch('zvnote/createNote');
+  type('new');
+  service.delays = [100_000];
+  void store.dispatch('zvnote/autoSave');
+  await vi.advanceTimersByTimeAsync(1000);
+  await takeUpDrafts();
+  type('');
+  void store.dispatch('zvnote/createNote');
+  await settle();
+  expect(service.liveTexts()).toEqual([]);
+});
+
 it.each(['note', 'group'])('deletes no %s while the last text cannot be saved', async (what) => {
   await start(['a']);
   const note = open();
@@ -469,29 +524,20 @@ it.each(['note', 'group'])('deletes no %s while the last text cannot be saved', 
   expect(state().groupList).toHaveLength(2);
 });
 
-it.each([
-  ['once its picture has arrived', 0, true],
-  ['not at all while its picture takes too long', 60_000, false],
-])('deletes a note %s', async (_when, time, isDeleted) => {
+it('deletes a note at once, with its text, while its picture is on its way', async () => {
   await start(['a']);
-  const note = open();
-  type('a<img src="blob:b">');
-  void store.dispatch('zvnote/removeNote', note);
-  await vi.advanceTimersByTimeAsync(10_000 + time);
-  expect(service.liveTexts()).toEqual(['a']);
-  const text = 'a<img src="http://b">';
-  previewAddresses.set('blob:b', 'http://b');
-  type(text, note);
-  void store.dispatch('zvnote/autoSave');
-  await settle();
-  expect(service.notes.get('1')).toMatchObject({ text, isDeleted });
+  type('b<img src="blob:b">');
+  void store.dispatch('zvnote/removeNote', open());
+  await vi.advanceTimersByTimeAsync(1000);
+  expect(service.notes.get('1')).toMatchObject({ text: 'b', isDeleted: true });
+  expect(unsavedNotes(state())).toEqual([]);
 });
 
 it.each([{ note_type: 1 }, { note_type: 7 }, { note_type: 2, deleted: true }])(
   'writes nothing to %o',
   async (note_basic_info) => {
     await start([]);
-    const note = new NoteNode({ note_basic_info });
+    const note = new OwnNote({ note_basic_info });
     type('x', note);
     expect(note.getContent()).toBe('');
   },
@@ -563,7 +609,7 @@ it('pages the recycle bin without touching the counts, and opens a note from els
   expect([listed().length, open()]).toEqual([25, chosen]);
 
   store.commit('zvnote/setIsFromOtherMod', true);
-  const found = new NoteNode({ note_basic_info: { note_id: '2', note_type: 2 } });
+  const found = new OwnNote({ note_basic_info: { note_id: '2', note_type: 2 } });
   void store.dispatch('zvnote/topNoteFromOtherTab', found);
   await settle();
   expect([listed(), open().getContent()]).toEqual([['n1', 'n4', 'n3', 'n2', 'n0'], 'n1']);

@@ -7,6 +7,7 @@ import { currentGroup, loadNoteGroup, shelves } from './counts';
 import * as filing from './filing';
 import { createNote, loadMoreNotes, renewNotes, switchGroup, topNote } from './listing';
 import { DELETED_NOTES, noteState, showFailure, type NoteGroup } from './noteState';
+import type { OwnNote } from './ownNote';
 import { openNote, removeLocalNote } from './opening';
 import { editNote, saveAll, saveOnRequest, type NoteEdit } from './saving';
 
@@ -18,7 +19,7 @@ const menuItems = [
 ];
 
 /**
- * The notes, their groups and their saving. An editor is given a `NoteNode` and shows its content,
+ * The notes, their groups and their saving. An editor is given an `OwnNote` and shows its content,
  * anew whenever that is not what it wrote last. It tells each change by the user, and nothing else,
  * by `edit` with that very node, and may ask for `saveNote`. All else happens here.
  */
@@ -30,12 +31,12 @@ export const noteModule = defineModule({
     curGroupName: (state) => currentGroup(state).group_name,
     curGroupNoteNum: (state) => currentGroup(state).note_count,
     isRecycleGroup: (state) => state.curGroupId === DELETED_NOTES.group_id,
-    isEditorEmpty: ({ curEditNoteNode: note, emptied }) => !note || emptied.has(note),
+    isEditorEmpty: ({ curEditNoteNode: note }) => !note || note.isBlank,
     /** Of the open note. */
     saveStatus({ curEditNoteNode: note }): '' | 'save' | 'saving' | 'saved' {
       if (!note) return '';
       if (note.getStatus() === 'saving') return 'saving';
-      return note.isChanged() || !note.getId() ? 'save' : 'saved';
+      return note.isChanged() || !note.isStored ? 'save' : 'saved';
     },
     getPreviewUrl: (state) => state.previewUrl,
     getPicUrl: (state) => state.picUrl,
@@ -66,7 +67,7 @@ export const noteModule = defineModule({
     load: ({ state }) => renewNotes(state),
     async refresh({ state }) {
       const open = state.curEditNoteNode;
-      if (open && !open.getId() && state.emptied.has(open)) removeLocalNote(state, open);
+      if (open && !open.isStored && open.isBlank) removeLocalNote(state, open);
       await renewNotes(state);
     },
     /** Other views delete notes too. The open one stays open. */
@@ -81,7 +82,7 @@ export const noteModule = defineModule({
     },
     switchGroup: ({ state }, groupId: number) => switchGroup(state, groupId),
     loadMoreNotes: ({ state }) => loadMoreNotes(state),
-    openNote: ({ state }, note: NoteNode) => openNote(state, note),
+    openNote: ({ state }, note: OwnNote) => openNote(state, note),
     topNoteFromOtherTab: ({ state }, note: NoteNode) => topNote(state, note),
 
     createNote({ state, rootState }, type?: 'rich' | 'markdown') {
@@ -94,33 +95,31 @@ export const noteModule = defineModule({
     },
 
     /** On the user's wish. Rich text and Markdown alike. Answers whether the service has the text now. */
-    saveNote: ({ state }, note: NoteNode) => saveOnRequest(state, note),
+    saveNote: ({ state }, note: OwnNote) => saveOnRequest(state, note),
     /** Saves every note with unsaved text, open or not, and answers whether all were saved. */
     autoSave: ({ state }) => saveAll(state),
 
-    removeNote: ({ state }, note: NoteNode) => filing.removeNote(state, note).catch(showFailure),
-    removeNotePermently: ({ state }, note: NoteNode) =>
+    removeNote: ({ state }, note: OwnNote) => filing.removeNote(state, note).catch(showFailure),
+    removeNotePermently: ({ state }, note: OwnNote) =>
       filing.removeNotePermently(state, note).catch(showFailure),
-    revertNote: ({ state }, note: NoteNode) =>
+    revertNote: ({ state }, note: OwnNote) =>
       showWhile(filing.revertNote(state, note)).catch(showFailure),
 
     /** Answers whether the note was moved. */
-    async moveNote({ state }, { note, groupId }: { note: NoteNode; groupId: number }) {
+    async moveNote({ state }, { note, groupId }: { note: OwnNote; groupId: number }) {
       try {
         await showWhile(filing.moveNote(state, note, groupId));
       } catch {
         zvToast.error('移动分组失败，请重新尝试！');
         return false;
       }
-      zvToast.ok('移动分组成功！');
       return true;
     },
 
     /** Answers the new group's id, or nothing when it was refused. */
-    addGroup: ({ state }, name: string) =>
-      showWhile(filing.addGroup(state, name)).catch(showFailure),
+    addGroup: ({ state }, name: string) => filing.addGroup(state, name).catch(showFailure),
     renameGroup: ({ state }, { group, name }: { group: NoteGroup; name: string }) =>
-      showWhile(filing.renameGroup(state, group, name)).catch(showFailure),
+      filing.renameGroup(state, group, name).catch(showFailure),
     removeGroup: ({ state }, group: NoteGroup) =>
       filing.removeGroup(state, group).catch(showFailure),
 

@@ -3,6 +3,7 @@ import { failureText } from '@shared/base/failureText';
 import { NoteType, type NoteNode } from '@shared/model/noteNode';
 import { namespace } from '@shared/requests/noteService';
 import { zvToast } from '@shared/ui';
+import type { OwnNote } from './ownNote';
 
 export const ALL_NOTES = { group_id: 0, group_name: '全部笔记' };
 export const DELETED_NOTES = { group_id: -1, group_name: '最近删除' };
@@ -22,15 +23,15 @@ export interface NoteGroup {
 export function noteState() {
   return {
     modAlias: 'note',
-    noteList: [] as NoteNode[],
+    noteList: [] as OwnNote[],
     groupList: [] as NoteGroup[],
     curGroupId: ALL_NOTES.group_id,
     totalNoteNum: 0,
     delNoteNum: 0,
     /** Its content is loaded. */
-    curEditNoteNode: null as NoteNode | null,
+    curEditNoteNode: null as OwnNote | null,
     /** It takes the open note's place as soon as its content is there. */
-    opening: null as NoteNode | null,
+    opening: null as OwnNote | null,
     isLoading: false,
     loadDone: false,
     loadFailed: false,
@@ -42,16 +43,10 @@ export function noteState() {
     previewUrl: '',
     index: 0,
     isUploading: false,
-    /** New notes, until their first save. They are counted like the service's. */
-    drafts: new Set<NoteNode>(),
-    /** Notes that hold neither text nor picture because they are new or the user emptied them. */
-    emptied: new Set<NoteNode>(),
-    /** The notes in which the user has written, saved or not. */
-    edited: new Set<NoteNode>(),
-    /** One node for each note, whatever list shows it: unsaved text lives in it. */
-    known: markRaw(new Map<string, NoteNode>()),
-    /** The ids that new notes ask for. The service may have such a note though no answer says so. */
-    wantedIds: markRaw(new Map<NoteNode, string>()),
+    /** One for each note, whatever list shows it, by its id: unsaved text lives in it. */
+    notes: markRaw(new Map<string, OwnNote>()),
+    /** Those of them that are new or in which the user has written, saved or not. */
+    written: new Set<OwnNote>(),
     /** Each counts requests; an answer to an earlier one than the last is dropped. */
     turns: markRaw({ opening: 0, list: 0, groups: 0, total: 0, deleted: 0 }),
     /** Counts what makes a list that is under way out of date. */

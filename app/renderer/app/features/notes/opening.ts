@@ -2,15 +2,16 @@ import type { SdkError } from '@bridge';
 import { store } from '@core/store';
 import { resultCodes } from '@protocol/resultCodes';
 import { NoteNode } from '@shared/model/noteNode';
-import { countDraft, nameGroupOf, recount } from './counts';
+import { countNew, nameGroupOf, recount } from './counts';
 import { noteService, showFailure, takeTurn, type NoteState } from './noteState';
+import type { OwnNote } from './ownNote';
 import { addressOf } from './previewAddresses';
-import { awaitsPicture, inTurn, saveNote } from './saving';
+import { awaitsPicture, saveNote } from './saving';
 import { replacePreviews } from './storedForm/previews';
-import { findStored, takeId, unanswered } from './writing';
+import { endFirstSave, findStored } from './writing';
 
 /** The last call wins. Unsaved text is never replaced by what the service has. */
-export async function openNote(state: NoteState, note: NoteNode | undefined): Promise<void> {
+export async function openNote(state: NoteState, note: OwnNote | undefined): Promise<void> {
   const isLatest = takeTurn(state, 'opening');
   if (state.curEditNoteNode) void saveNote(state, state.curEditNoteNode);
   if (!note) return showNote(state, null);
@@ -34,7 +35,7 @@ export async function openNote(state: NoteState, note: NoteNode | undefined): Pr
 }
 
 /** The note that was open is saved, or dropped when it is empty. */
-export function showNote(state: NoteState, note: NoteNode | null): void {
+export function showNote(state: NoteState, note: OwnNote | null): void {
   const left = state.curEditNoteNode;
   takeTurn(state, 'opening');
   state.opening = null;
@@ -43,12 +44,12 @@ export function showNote(state: NoteState, note: NoteNode | null): void {
   if (note) nameGroupOf(state, note);
   state.curEditNoteNode = note;
   if (!left || left === note) return;
-  if (state.emptied.has(left)) dropEmptied(state, left).catch(showFailure);
+  if (left.isBlank) dropEmptied(state, left).catch(showFailure);
   else void saveNote(state, left);
 }
 
 /** Somebody has deleted it since the list came. */
-function forgetListed(state: NoteState, note: NoteNode): Promise<void> | undefined {
+function forgetListed(state: NoteState, note: OwnNote): Promise<void> | undefined {
   const place = state.noteList.indexOf(note);
   state.noteList = state.noteList.filter((each) => each !== note);
   if (state.curEditNoteNode) return undefined;
@@ -56,7 +57,7 @@ function forgetListed(state: NoteState, note: NoteNode): Promise<void> | undefin
 }
 
 /** Takes a note out of the list; when it was the open one, its neighbour opens. */
-export function removeLocalNote(state: NoteState, note: NoteNode): void {
+export function removeLocalNote(state: NoteState, note: OwnNote): void {
   const place = state.noteList.indexOf(note);
   state.noteList = state.noteList.filter((each) => each !== note);
   if (state.curEditNoteNode !== note) return;
@@ -65,65 +66,63 @@ export function removeLocalNote(state: NoteState, note: NoteNode): void {
 }
 
 /**
- * A note of the service goes to the recycle bin with its last saved text; a draft just goes. Who writes on before
- * the service has answered keeps the note: its next save makes a new one.
+ * A note of the service goes to the recycle bin with its last saved text; one that never left just goes. Who writes
+ * on before the service has answered keeps the note: its next save makes a new one.
  */
-export async function discard(state: NoteState, note: NoteNode): Promise<void> {
+export async function discard(state: NoteState, note: OwnNote): Promise<void> {
   if (note.hasDeleted()) return;
   const text = note.getContent();
-  const wantedId = state.wantedIds.get(note);
-  if (wantedId) takeId(state, note, wantedId);
-  if (note.getId()) await noteService.deleteNote({ note_ids: [note.getId()] });
+  const isOnlyHere = !note.mayBeStored();
+  if (!isOnlyHere) {
+    await endFirstSave(note);
+    await noteService.deleteNote({ note_ids: [note.getId()] });
+  }
   if (isWrittenOn(state, note, text)) return recount(state);
-  note.setDeleted(true);
-  forgetEdits(state, note);
-  if (state.drafts.delete(note)) countDraft(state, note, -1);
+  forget(state, note);
+  if (isOnlyHere) countNew(state, note, -1);
   else recount(state);
   if (state.curGroupId >= 0) removeLocalNote(state, note);
 }
 
+/** Whoever still has it can't write in it any more. The recycle bin lists it as it is there. */
+export function forget({ notes, written }: NoteState, note: OwnNote): void {
+  note.setDeleted(true);
+  notes.delete(note.getId());
+  written.delete(note);
+}
+
 /** Whether the user has changed the text since. Pictures may have arrived in it, or all of it from the service. */
-export function isWrittenOn({ edited }: NoteState, note: NoteNode, text: string): boolean {
-  return edited.has(note) && note.getContent() !== replacePreviews(text, addressOf);
+export function isWrittenOn({ written }: NoteState, note: OwnNote, text: string): boolean {
+  return written.has(note) && note.getContent() !== replacePreviews(text, addressOf);
 }
 
 /** When the service keeps it after all, the next list shows it as it was saved last. */
-function dropEmptied(state: NoteState, note: NoteNode): Promise<void> {
+function dropEmptied(state: NoteState, note: OwnNote): Promise<void> {
   state.noteList = state.noteList.filter((each) => each !== note);
-  return inTurn(note, async () => {
+  return note.inTurn(async () => {
     try {
-      const isTheirs = state.emptied.has(note) && (await wasWrittenElsewhere(note));
+      const stored = note.mayBeStored() ? await findStored(state, note) : undefined;
       // The user may have found it in another view meanwhile, and written on.
-      if (!state.emptied.has(note)) return;
+      if (!note.isBlank) return;
+      const isTheirs = stored && stored.getDiffVersion() > note.getDiffVersion();
       if (isTheirs) void store.dispatchIfLoaded('zvnote/catchUp');
       else await discard(state, note);
     } finally {
-      if (state.emptied.has(note)) forgetEdits(state, note);
+      if (note.isBlank) forget(state, note);
     }
   });
 }
 
-async function wasWrittenElsewhere(note: NoteNode): Promise<boolean> {
-  const stored = note.getId() ? await findStored(note.getId()) : undefined;
-  const isNewer = stored && stored.getDiffVersion() > note.getDiffVersion();
-  return Boolean(isNewer) && stored!.getContent() !== unanswered.get(note);
+export function isAheadOfService(note: OwnNote): boolean {
+  return !note.isStored || note.isChanged() || awaitsPicture(note);
 }
 
-function forgetEdits(state: NoteState, note: NoteNode): void {
-  note.setContent(note.getOriContent());
-  state.emptied.delete(note);
-}
-
-export function isAheadOfService(note: NoteNode): boolean {
-  const isSaved = note.getId() && !note.isChanged() && note.getStatus() !== 'saving';
-  return !isSaved || awaitsPicture(note);
-}
-
-/** An emptied note stays empty, also when its last text was never saved and it counts as unchanged. */
-function takeContent({ edited, emptied }: NoteState, note: NoteNode, stored: NoteNode): void {
-  if (isAheadOfService(note) || emptied.has(note)) return;
-  if (stored.getDiffVersion() < note.getDiffVersion()) return;
-  if (stored.getContent() !== note.getContent()) edited.delete(note);
+function takeContent({ written }: NoteState, note: OwnNote, stored: NoteNode): void {
+  if (isAheadOfService(note) || stored.getDiffVersion() < note.getDiffVersion()) return;
+  if (stored.getContent() !== note.getContent()) {
+    written.delete(note);
+    note.isBlank = false;
+  }
   takeHead(note, stored);
   note.setDiffVersion(stored.getDiffVersion());
   note.setContent(stored.getContent());
@@ -137,7 +136,7 @@ function takeContent({ edited, emptied }: NoteState, note: NoteNode, stored: Not
  * Title, summary and picture follow the text, so they too are kept while it is unsaved. The version is
  * that of the text, which the next save is to replace.
  */
-export function takeHead(note: NoteNode, stored: NoteNode): void {
+export function takeHead(note: OwnNote, stored: NoteNode): void {
   if (isAheadOfService(note) || stored.getDiffVersion() < note.getDiffVersion()) return;
   note.setName(stored.getName());
   note.setSummary(stored.getSummary());

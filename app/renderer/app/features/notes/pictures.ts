@@ -1,21 +1,29 @@
 import { accountTable } from '@core/accountTable';
 import { store } from '@core/store';
-import { noteProcessor, setNotePictures, uploadNotePicture } from '@features/upload';
-import { addressOf, previewAddresses } from './previewAddresses';
+import { setNotePictures, uploadNotePicture } from '@features/upload';
+import { resultCodes } from '@protocol/resultCodes';
+import { failureText } from '@shared/base/failureText';
+import { zvToast } from '@shared/ui';
+import { toErrorInfo } from '@transfer/tasks';
+import { addressOf, previewAddresses, refusals } from './previewAddresses';
 import { replacePreviews } from './storedForm/previews';
 
 /** A picture that was put into a note, as it is kept on this computer until the client's next start. */
 interface KeptPicture {
   preview: string;
   picture?: File;
-  /** Where it is now; empty: it was refused. */
+  /** Where it is now; empty: it was damaged. */
   address?: string;
 }
+
+/** There may be room by then. */
+const TRIED_AGAIN_AFTER = 60_000;
 
 const inPictures = accountTable<KeptPicture>('zyvoApp_notepictures', 'pictures', 'preview');
 /** They are uploaded one after the other: the addresses in the notes' store are those of the first. */
 const waiting = new Map<string, File>();
 let isUploading = false;
+let nextTry: ReturnType<typeof setTimeout> | undefined;
 
 /** Uploads the picture, and answers the address under which it stands in notes meanwhile. */
 export function takePicture(picture: File): string {
@@ -44,35 +52,55 @@ export async function resumePictures(texts: string[]): Promise<(text: string) =>
   for (const { preview, picture, address } of rows) {
     if (!texts.some((text) => text.includes(preview))) {
       void inPictures((table) => table.delete(preview));
-    } else named.set(preview, address ?? (picture ? takePicture(picture) : ''));
+    } else named.set(preview, address ?? (picture ? resume(picture) : ''));
   }
   return (text) => replacePreviews(text, (preview) => named.get(preview) ?? '');
 }
 
+/** What may keep it from the drive was told when it was put in. */
+function resume(picture: File): string {
+  const preview = takePicture(picture);
+  refusals.set(preview, '');
+  return preview;
+}
+
 async function uploadAll(): Promise<void> {
   isUploading = true;
+  clearTimeout(nextTry);
   for (const [preview, picture] of waiting) {
     store.commitIfLoaded('zvnote/setUploadStatus', true);
     store.commitIfLoaded('zvnote/setPreviewUrl', preview);
-    await requireReadable(picture)
-      .then(() => uploadNotePicture(picture, () => waiting.get(preview)!))
-      .catch(() => noteProcessor.handleUploadError());
-    waiting.delete(preview);
+    if (await isReadable(picture)) {
+      await uploadNotePicture(picture, () => waiting.get(preview)!).catch(refuse);
+    } else {
+      zvToast.error('图片上传出错，请稍后重试');
+      settle(preview, '');
+    }
+    if (!refusals.has(preview)) waiting.delete(preview);
   }
   isUploading = false;
+  store.commitIfLoaded('zvnote/setUploadStatus', false);
+  if (waiting.size > 0) nextTry = setTimeout(() => void uploadAll(), TRIED_AGAIN_AFTER);
 }
 
-setNotePictures({
-  settle: (preview, address) => settle(preview, address),
-  removeUploading: () => void settle(store.getters['zvnote/getPreviewUrl'] ?? '', ''),
-});
+setNotePictures({ settle: (preview, address) => settle(preview, address), refuse });
+
+/** It may exist nowhere else, so it stays in its notes. */
+function refuse(failure: unknown): void {
+  const preview = store.getters['zvnote/getPreviewUrl'] ?? '';
+  const reason = `图片未上传：${failureText(failure, '请稍后重试')}`;
+  if (!refusals.has(preview)) zvToast.error(reason);
+  refusals.set(preview, reason);
+  if (toErrorInfo(failure).ret === resultCodes.fileTooLarge) waiting.delete(preview);
+}
 
 /** Answers whether a note has the picture. Its editor sees to what it shows by itself. */
 function settle(preview: string, address: string): boolean {
   previewAddresses.set(preview, address);
+  refusals.delete(preview);
   URL.revokeObjectURL(preview);
   void inPictures((table) => table.put({ preview, address }));
-  const notes = [...(store.state.zvnote?.edited ?? [])];
+  const notes = [...(store.state.zvnote?.written ?? [])];
   const holders = notes.filter((note) => note.getContent().includes(preview));
   for (const note of holders) {
     const content = replacePreviews(note.getContent(), addressOf);
@@ -84,9 +112,9 @@ function settle(preview: string, address: string): boolean {
 }
 
 /** A damaged picture would sit in the note unseen. */
-function requireReadable(picture: File): Promise<unknown> {
+function isReadable(picture: File): Promise<boolean> {
   const src = URL.createObjectURL(picture);
-  return new Promise((onload, onerror) =>
-    Object.assign(new Image(), { onload, onerror, src }),
+  return new Promise<boolean>((answer) =>
+    Object.assign(new Image(), { onload: () => answer(true), onerror: () => answer(false), src }),
   ).finally(() => URL.revokeObjectURL(src));
 }

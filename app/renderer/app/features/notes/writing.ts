@@ -1,4 +1,3 @@
-import { shallowReactive } from 'vue';
 import { store } from '@core/store';
 import type { NoteAddMsgReq, NoteAddMsgRsp } from '@protocol';
 import { resultCodes } from '@protocol/resultCodes';
@@ -8,123 +7,125 @@ import { NoteNode, NoteType } from '@shared/model/noteNode';
 import { zvToast } from '@shared/ui';
 import { recount } from './counts';
 import { noteService, type NoteState } from './noteState';
+import { headOf, newNoteId, type OwnNote } from './ownNote';
 import { markedAsCopy } from './storedForm/noteHead';
-import { withoutPreviews } from './storedForm/previews';
 
 const NO_PICTURE = 'http://';
 /** Of a Markdown note: its first line may be the whole text. */
 const LONGEST_TITLE = 1000;
-/**
- * The version of a note of which the service has told none. No note has it, so a text that the service has
- * in place of the one sent counts as somebody else's.
- */
-const LONG_PAST = 1;
 
-/** The text that was sent last, until the answer comes. */
-export const unanswered = shallowReactive(new Map<NoteNode, string>());
+/** After any other failure the service may have acted. */
+export function isRefusal(failure: unknown): boolean {
+  return Number((failure as { ret?: number }).ret) > 0;
+}
 
 /** Brings the text to the service. That for a note deleted or changed elsewhere becomes a new note. */
-export async function write(state: NoteState, note: NoteNode): Promise<NoteAddMsgRsp> {
-  const content = withoutPreviews(note.getContent());
-  const request = requestOf(note, content);
-  const isThere = (await wasAdded(state, note)) || note.getId() !== '';
-  if (!isThere) return add(state, note, request, content);
+export async function write(
+  state: NoteState,
+  note: OwnNote,
+  content: string,
+): Promise<NoteAddMsgRsp> {
+  if (note.sent !== undefined) await findStored(state, note);
+  const { sent: before, isStored } = note;
+  note.sent = content;
   try {
-    return await replace(note, request, content);
+    return await (isStored ? replace(note, content) : add(note, content));
   } catch (failure) {
-    const { ret } = failure as { ret?: number };
-    if (ret !== resultCodes.noteGone && ret !== resultCodes.noteChanged) throw failure;
-    unanswered.delete(note);
-    if (ret === resultCodes.noteChanged) note.setName(markedAsCopy(note.getName()));
-    const answer = await add(state, note, requestOf(note, content), content);
-    if (ret === resultCodes.noteChanged) {
-      zvToast.warn('这篇笔记在别处也有修改，此处的内容已另存为新笔记');
-      void store.dispatchIfLoaded('zvnote/catchUp');
+    if (!isRefusal(failure)) throw failure;
+    note.sent = before;
+    const { ret } = failure as { ret: number };
+    const isChanged = ret === resultCodes.noteChanged;
+    if (isChanged && !isStored) {
+      // What was sent before has only now arrived.
+      takeAsStored(state, note);
+      return write(state, note, content);
     }
+    if (!isChanged && ret !== resultCodes.noteGone) throw failure;
+    beginAnew(state, note);
+    if (!isChanged) return write(state, note, content);
+    note.setName(markedAsCopy(note.getName()));
+    const answer = await write(state, note, content);
+    zvToast.warn('这篇笔记在别处也有修改，此处的内容已另存为新笔记');
+    void store.dispatchIfLoaded('zvnote/catchUp');
     return answer;
   }
 }
 
-/** Refused when somebody else has changed the text since. The group stays: it may be another by now. */
-async function replace(note: NoteNode, request: NoteAddMsgReq, content: string) {
-  if (unanswered.has(note)) await lookForUnanswered(note);
-  unanswered.set(note, content);
-  const known = { local_mtime: note.getDiffVersion(), keep_newer: true };
-  const reqData = { ...request, ...known, note_id: note.getId() };
-  return noteService.modifyNote({ reqData, cacheNote: cachedForm(note) });
-}
-
-/** A change that the service has may be this client's own. */
-async function lookForUnanswered(note: NoteNode): Promise<void> {
-  const { item } = await noteService.fetchNoteDetail({ noteId: note.getId() });
-  const stored = new NoteNode(item);
-  if (stored.getContent() === unanswered.get(note)) note.setDiffVersion(stored.getDiffVersion());
-}
-
-/** The service may have a new note though no answer has said so, and others may have written in it since. */
-async function wasAdded(state: NoteState, note: NoteNode): Promise<boolean> {
-  const id = state.wantedIds.get(note);
-  if (!id || !unanswered.has(note)) return false;
-  const isThere = Boolean(await findStored(id));
-  if (isThere) takeId(state, note, id);
-  else if (await findStored(id, true)) {
-    // Each request for the id of a deleted note would make another one.
-    state.wantedIds.delete(note);
-    state.known.delete(id);
-  }
-  return isThere;
-}
-
-/** The note as the service has it now, in the recycle bin or outside it. */
-export async function findStored(noteId: string, isFromRecycle = false) {
+/** The note as the service has it now: that may be what was sent, though no answer has said so. */
+export async function findStored(state: NoteState, note: OwnNote): Promise<NoteNode | undefined> {
   try {
-    return new NoteNode((await noteService.fetchNoteDetail({ noteId, isFromRecycle })).item);
+    const { item } = await noteService.fetchNoteDetail({ noteId: note.getId() });
+    const stored = new NoteNode(item);
+    takeAsStored(state, note);
+    if (stored.getContent() === note.sent) note.setDiffVersion(stored.getDiffVersion());
+    return stored;
   } catch (failure) {
     if ((failure as { ret?: number }).ret === resultCodes.noteGone) return undefined;
     throw failure;
   }
 }
 
-/** Asks for the same id until an answer comes, so that a lost one leaves no second note. */
-async function add(
-  state: NoteState,
-  note: NoteNode,
-  request: NoteAddMsgReq,
-  content: string,
-): Promise<NoteAddMsgRsp> {
-  const { known, wantedIds } = state;
-  const sentBefore = unanswered.get(note);
-  const note_id = wantedIds.get(note) ?? crypto.randomUUID().replaceAll('-', '');
-  wantedIds.set(note, note_id);
-  known.set(note_id, note);
-  unanswered.set(note, content);
-  try {
-    const answer = await noteService.addNote({ ...request, note_id, group_id: note.getGroupId() });
-    takeId(state, note, answer.note_id ?? note_id);
-    return answer;
-  } catch (failure) {
-    const { ret } = failure as { ret?: number };
-    if (ret !== resultCodes.noteChanged || sentBefore === undefined) throw failure;
-    // What was sent before has only now arrived.
-    unanswered.set(note, sentBefore);
-    takeId(state, note, note_id);
-    return write(state, note);
-  }
-}
-
-/** The service has the note under this id now. */
-export function takeId(state: NoteState, note: NoteNode, id: string): void {
-  const { known, wantedIds, drafts } = state;
-  for (const former of [note.getId(), wantedIds.get(note) ?? '']) known.delete(former);
-  known.set(id, note);
-  wantedIds.delete(note);
-  drafts.delete(note);
-  note.setId(id);
-  note.setDiffVersion(LONG_PAST);
+export function takeAsStored(state: NoteState, note: OwnNote): void {
+  if (note.isStored) return;
+  note.isStored = true;
   recount(state);
 }
 
-function requestOf(note: NoteNode, content: string): NoteAddMsgReq {
+/** In one step: of a half-taken answer, the draft that is kept would become a second note. */
+export function takeAnswer(
+  state: NoteState,
+  note: OwnNote,
+  content: string,
+  { note_id, diff_version, note_mtime }: NoteAddMsgRsp,
+): void {
+  if (diff_version !== note.getDiffVersion()) {
+    note.setDiffVersion(diff_version ?? Date.now());
+    note.setModifyTime(note_mtime ?? Date.now());
+  }
+  if (note_id) changeId(state, note, note_id);
+  takeAsStored(state, note);
+  note.sent = undefined;
+  note.setOriContent(content);
+}
+
+/** The text is to become a note of its own. */
+function beginAnew(state: NoteState, note: OwnNote): void {
+  changeId(state, note, newNoteId());
+  note.isStored = false;
+  note.sent = undefined;
+}
+
+function changeId({ notes }: NoteState, note: OwnNote, id: string): void {
+  notes.delete(note.getId());
+  notes.set(id, note);
+  note.setId(id);
+}
+
+/** Refused when somebody else has changed the text since. The group stays: it may be another by now. */
+function replace(note: OwnNote, content: string): Promise<NoteAddMsgRsp> {
+  const known = { local_mtime: note.getDiffVersion(), keep_newer: true };
+  const reqData = { ...requestOf(note, content), ...known, note_id: note.getId() };
+  return noteService.modifyNote({ reqData, cacheNote: { note_basic_info: headOf(note) } });
+}
+
+/** However often it is asked for, the service makes one note of that id. */
+function add(note: OwnNote, content: string): Promise<NoteAddMsgRsp> {
+  const place = { note_id: note.getId(), group_id: note.getGroupId() };
+  return noteService.addNote({ ...requestOf(note, content), ...place });
+}
+
+/**
+ * The service takes no first save of a note that it has had: one that is still on its way brings nothing back
+ * once the note is deleted.
+ */
+export async function endFirstSave(note: OwnNote): Promise<void> {
+  if (note.isStored || note.sent === undefined) return;
+  await add(note, note.sent).catch((failure: unknown) => {
+    if (!isRefusal(failure)) throw failure;
+  });
+}
+
+function requestOf(note: OwnNote, content: string): NoteAddMsgReq {
   const common = {
     note_type: note.getNoteType(),
     note_summary: note.getSummary(),
@@ -144,22 +145,6 @@ function requestOf(note: NoteNode, content: string): NoteAddMsgReq {
     note_title: note.getName() || '图片笔记',
     item_htmltext: { note_html_content: content },
     thumb_url: picturesIn(content) > 0 ? thumb : NO_PICTURE,
-  };
-}
-
-function cachedForm(note: NoteNode) {
-  return {
-    note_basic_info: {
-      note_id: note.getId(),
-      note_subtype: note.getNoteSubType(),
-      note_type: note.getNoteType(),
-      note_title: note.getName(),
-      note_summary: note.getSummary(),
-      group_id: note.getGroupId(),
-      note_md5: note.getNoteMD5(),
-      thumb_url: note.getThumbUrl(),
-      note_ctime: note.getCreateTime(),
-    },
   };
 }
 

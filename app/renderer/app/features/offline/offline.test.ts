@@ -5,12 +5,13 @@ import { store } from '@core/store';
 import { startTestWindow } from '@core/testWindow';
 import { registerManager } from '@features/transfers';
 import type { TaskInfo } from '@protocol';
+import { driveSpace } from '@shared/spaces';
 import { zvToast } from '@shared/ui';
 import type { OfflineTask } from '@transfer/offline';
 import { binb2hex } from './offlineParser';
 
-const showArrivals = vi.hoisted(() => vi.fn());
-vi.mock('@core/showArrivals', () => ({ showArrivals }));
+const announce = vi.hoisted(() => vi.fn());
+vi.mock('@core/changes', () => ({ announce }));
 
 const POLL = 10_000;
 const LARGE = '18446744073709551';
@@ -30,6 +31,7 @@ beforeEach(() => {
   [list, sent, refuses] = [[], [], []];
   startTestWindow({
     'download.keepDownloads': () => {},
+    'sdk.user.fetchUserConfig': () => Promise.resolve({}),
     'relq.invoke': ({ name, data }: { name: string; data: unknown }) => {
       sent.push([name, data]);
       if (refuses.includes(name)) return Promise.reject({ ret: 7, msg: 'refused' });
@@ -68,7 +70,7 @@ it('follows a download until it is done, and then asks no more', async () => {
   expect([task!.getState(), task!.getDestPathText()]).toEqual(['done', '全部/离线下载']);
   expect([task!.getFileNode()!.getId(), task!.getFileNode()!.getPdirKey()]).toEqual(['f', 'p']);
   expect(store.getters['manager/managerState']).toBe('complete');
-  expect(showArrivals.mock.calls).toEqual([['p']]);
+  expect(announce.mock.calls).toEqual([[{ space: driveSpace, into: 'p' }]]);
   sent = [];
   await passTime(3 * POLL);
   expect(asked('OdGetTaskList')).toEqual([]);

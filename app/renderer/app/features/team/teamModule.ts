@@ -9,7 +9,7 @@ import { namespace as searchServices } from '@shared/requests/searchServices';
 import { namespace as shareServices } from '@shared/requests/shareServices';
 import { keepQuietAbout } from '@shared/requests/teamRefusals';
 import { namespace as teamServices } from '@shared/requests/teamServices';
-import { showWhile, zvToast } from '@shared/ui';
+import { zvToast } from '@shared/ui';
 import { defineModule } from '@core/defineModule';
 import { emitter } from '@core/emitter';
 import { router } from '@core/router';
@@ -64,9 +64,6 @@ interface TeamState {
 
 const RECENT_TEAM = 'recent_team_key';
 
-const TIME_BETWEEN_TRIES = 5000;
-let nextTry: ReturnType<typeof setTimeout> | undefined;
-
 /** The latest member request of each team: only its answer counts. */
 const memberLoads = new WeakMap<TeamNode, symbol>();
 
@@ -110,7 +107,6 @@ export const teamModule = defineModule({
         await this.dispatch('initTeam', answer.user_team_data_list);
       } catch (error) {
         zvToast.error(failureText(error));
-        catchUpLater(error, () => this.dispatch('catchUp'));
       }
     },
 
@@ -118,9 +114,7 @@ export const teamModule = defineModule({
     async catchUp({ state }): Promise<void> {
       const answer = await teamServices('ZYVO_TEAM')
         .fetchUserTeamList()
-        .catch((error: unknown) => {
-          if (!state.loaded) catchUpLater(error, () => this.dispatch('catchUp'));
-        });
+        .catch(() => undefined);
       if (!answer) return;
       const records = answer.user_team_data_list;
       if (!state.loaded) {
@@ -205,15 +199,16 @@ export const teamModule = defineModule({
         if (isLatest()) team.formatMemberGroupInfo(answer);
         if (isCurrent()) this.root.commitIfLoaded('teamMember/setCurGroup', team.getGroupAll());
       } catch (error) {
-        if (isCurrent()) zvToast.error(failureText(error));
+        if (isCurrent()) tellFailure(error);
       }
       if (isCurrent()) state.memberLoadDone = true;
     },
 
     /** Takes over who has come into the current team since, and who has left it. */
-    async catchUpMembers({ state: { curTeamNode: team } }) {
+    async catchUpMembers({ state: { curTeamNode: team, memberLoadDone } }): Promise<void> {
       const isLoaded = () => team!.getMemberCount() > 0;
-      if (!team || !isLoaded()) return;
+      if (!team) return;
+      if (!isLoaded()) return memberLoadDone ? this.dispatch('loadAllMemberGroup') : undefined;
       const service = teamServices.ofTeam(team.getTeamUin());
       const answer = await service.fetchMemberGroupInfo().catch(() => undefined);
       if (answer && isLoaded()) team.updateMembers(answer);
@@ -226,7 +221,7 @@ export const teamModule = defineModule({
         const counts = await teamServices.ofTeam(team.getTeamUin()).fetchUnreadNoticeCount();
         if (state.curTeamNode === team) commit('setUnreadInfo', counts);
       } catch (error) {
-        if (state.curTeamNode === team) zvToast.error(failureText(error));
+        if (state.curTeamNode === team) tellFailure(error);
       }
     },
 
@@ -239,9 +234,7 @@ export const teamModule = defineModule({
       if (!counts || state.curTeamNode !== team) return;
       const isNew = (counts.unread_notice_count ?? 0) > state.unreadInfo.unread_notice_count;
       commit('setUnreadInfo', counts);
-      if (!isNew) return;
-      this.root.dispatchIfLoaded('teamFile/refresh');
-      await this.dispatch('catchUp');
+      if (isNew) await this.dispatch('catchUp');
     },
 
     /** Reads anew how much space the team uses that is on the screen. A failure leaves the old figure. */
@@ -260,7 +253,7 @@ export const teamModule = defineModule({
       if (!team || !member) return;
       try {
         const request = { uin: member.getUin(), name };
-        await showWhile(teamServices.ofTeam(team.getTeamUin()).modifyMember(request));
+        await teamServices.ofTeam(team.getTeamUin()).modifyMember(request);
       } catch (error) {
         return zvToast.error(failureText(error));
       }
@@ -273,10 +266,9 @@ export const teamModule = defineModule({
   },
 });
 
-/** Until the service can be reached, nobody knows whether there are teams. */
-function catchUpLater(error: unknown, catchUp: () => Promise<void>): void {
-  clearTimeout(nextTry);
-  if ((error as SdkError).ret < 0) nextTry = setTimeout(() => void catchUp(), TIME_BETWEEN_TRIES);
+/** That the service is away is said by the shown page. Once it is back, `catchUp` asks again. */
+function tellFailure(error: unknown): void {
+  if ((error as SdkError).ret >= 0) zvToast.error(failureText(error));
 }
 
 /** From now on the requests for "the team" go to this one. */

@@ -1,15 +1,16 @@
 import { markRaw, type Raw } from 'vue';
 import { resultCodes } from '@protocol/resultCodes';
+import { announce } from '@core/changes';
 import { defineModule } from '@core/defineModule';
 import { emitter } from '@core/emitter';
 import { here, isShown } from '@core/place';
-import { showArrivals } from '@core/showArrivals';
 import { store, type RootState } from '@core/store';
 import { failureText } from '@shared/base/failureText';
 import { throttle } from '@shared/base/throttle';
 import { bridge } from '@shared/bridge';
 import type { FileNode } from '@shared/model/fileNode';
 import { namespace as diskServices } from '@shared/requests/diskServices';
+import { driveSpace } from '@shared/spaces';
 import { zvToast } from '@shared/ui';
 import { zvDownload } from '@transfer/download';
 import {
@@ -142,7 +143,10 @@ const managerModule = defineModule({
       for (const queue of queuesOf(state)) queue.$on('refresh', () => redraw(state));
       state.uploadTaskQueue.$on('statechange', showSpaceAtRest);
       state.offlineTaskQueue.$on('refresh', () => redraw(state));
-      state.offlineTaskQueue.$on('arrived', (task) => showArrivals(task.getPdirKey()));
+      state.offlineTaskQueue.$on('arrived', (task) => {
+        announce({ space: driveSpace, into: task.getPdirKey() });
+        void store.dispatch('userInfo/loadSpaceFlowInfo');
+      });
       state.offlineTaskQueue.$on('gone', (tasks) => remove(state, tasks));
     },
     setPrivilege(state, privilege: Privileges) {

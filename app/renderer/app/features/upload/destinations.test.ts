@@ -230,7 +230,7 @@ it.each([
     false,
     ['blob final 5', 'free'],
   ],
-  ['is refused', {}, true, ['toast', 'remove', 'save', 'free']],
+  ['is refused', {}, true, ['refused', 'free']],
 ])('lets the note go on when its picture %s', async (_name, file, isThere, expected) => {
   openWindow({ 'relq.invoke': () => Promise.resolve({ file }) });
   const events: string[] = [];
@@ -247,10 +247,9 @@ it.each([
     },
     actions: { autoSave: () => events.push('save') },
   });
-  vi.spyOn(zvToast, 'error').mockImplementation(() => void events.push('toast'));
   setNotePictures({
     settle: (...args) => events.push(args.join(' ')) > 0 && isThere,
-    removeUploading: () => events.push('remove'),
+    refuse: () => events.push('refused'),
   });
   const fileNode = localFile();
   fileNode.setCategory('zvNote');
@@ -277,8 +276,8 @@ it.each([
     },
   });
   const settle = vi.fn(() => true);
-  const removeUploading = vi.fn();
-  setNotePictures({ settle, removeUploading });
+  const refuse = vi.fn();
+  setNotePictures({ settle, refuse });
   const uploaded = uploadNotePicture(new File(['a'], 'a'));
   await vi.advanceTimersByTimeAsync(60_000);
   await vi.waitFor(() => expect(callsOf('fs.writeTempFile')).toHaveLength(1));
@@ -288,7 +287,7 @@ it.each([
   await vi.advanceTimersByTimeAsync(60_000);
   await uploaded;
   expect(settle).toHaveBeenCalledOnce();
-  expect(removeUploading).not.toHaveBeenCalled();
+  expect(refuse).not.toHaveBeenCalled();
   // The file that the user chose may be gone by now.
   expect(callsOf('upload.createEncrypt').at(-1)![1]).toBe('/tmp/copy');
 });

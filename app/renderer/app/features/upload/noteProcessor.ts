@@ -1,15 +1,14 @@
 import { store } from '@core/store';
 import { namespace } from '@shared/base/console';
-import { zvToast } from '@shared/ui';
-import { isOutage } from '@transfer/tasks';
-import type { FileTask, UploadProcessor } from '@transfer/upload';
+import { isOutage, type ErrorInfo } from '@transfer/tasks';
+import type { UploadProcessor } from '@transfer/upload';
 
 /** What the upload of a picture needs of the notes. */
 export interface NotePictures {
   /** Gives the picture that stands in notes as `previewUrl` its address. Answers whether any note has it. */
   settle(previewUrl: string, picUrl: string, insertIndex: number): boolean;
-  /** Takes the picture that is being uploaded out of the notes. */
-  removeUploading(): void;
+  /** The picture that is being uploaded can't come into the drive. */
+  refuse(failure: ErrorInfo): void;
 }
 
 const logger = namespace('manager');
@@ -36,12 +35,11 @@ export const noteProcessor = {
     store.commitIfLoaded('zvnote/setUploadStatus', false);
   },
 
-  handleUploadError(task?: FileTask) {
-    // It is tried again: the picture may be nowhere else.
-    if (task && isOutage(task.getErrorInfo())) return;
-    zvToast.error('图片上传出错，请稍后重试');
-    pictures?.removeUploading();
-    store.dispatchIfLoaded('zvnote/autoSave');
+  handleUploadError(task) {
+    const failure = task.getErrorInfo();
+    // It is tried again.
+    if (isOutage(failure)) return;
+    pictures?.refuse(failure);
     store.commitIfLoaded('zvnote/setUploadStatus', false);
   },
 } satisfies UploadProcessor;

@@ -1,11 +1,11 @@
-import { emitter } from '@core/emitter';
+import { announce } from '@core/changes';
 import { store } from '@core/store';
 import { resultCodes, type DirItem } from '@protocol';
 import { namespace } from '@shared/base/console';
 import type { FileNode } from '@shared/model/fileNode';
 import { driveOf, namespace as diskServices } from '@shared/requests/diskServices';
 import { namespace as shareServices } from '@shared/requests/shareServices';
-import { spaceOf } from '@shared/spaces';
+import { driveSpace, groupSpace, spaceOf, teamSpace, type Space } from '@shared/spaces';
 import { toErrorInfo } from '@transfer/tasks';
 import type { UploadTask, UploadProcessor } from '@transfer/upload';
 import { noteProcessor } from './noteProcessor';
@@ -15,9 +15,7 @@ const logger = namespace('manager');
 const CreateType = { REPAIR: 1, TOP_OF_UPLOAD: 2, INSIDE_UPLOAD: 3 };
 
 interface Destination {
-  /** The view that shows what arrives. */
-  view: string;
-  showsInRecent: boolean;
+  space(task: UploadTask): Space;
   createDir(place: Place, task: UploadTask, isRepair: boolean): Promise<DirItem>;
 }
 
@@ -26,8 +24,7 @@ type Place = ReturnType<typeof placeOf>;
 /** How each kind of destination makes folders and shows what has arrived. */
 export const processors = {
   disk: processor({
-    view: 'disk',
-    showsInRecent: true,
+    space: () => driveSpace,
     createDir(place, task, isRepair) {
       const ownType = task.getParent() ? CreateType.INSIDE_UPLOAD : CreateType.TOP_OF_UPLOAD;
       const createType = isRepair ? CreateType.REPAIR : ownType;
@@ -35,14 +32,12 @@ export const processors = {
     },
   }),
   safebox: processor({
-    view: 'safebox',
-    showsInRecent: false,
+    space: () => spaceOf('safebox'),
     createDir: ({ pdirKey, ppdirKey, dirName }) =>
       spaceOf('safebox').createDir({ dirKey: pdirKey, pdirKey: ppdirKey }, dirName, 'merge'),
   }),
   sharedir: processor({
-    view: 'sharedir',
-    showsInRecent: true,
+    space: (task) => groupSpace(task.getExtraInfo()!.owner!),
     createDir: (place, task, isRepair) =>
       shareServices('PERSON').createShareDirSubDir({
         ...place,
@@ -51,8 +46,7 @@ export const processors = {
       }),
   }),
   team: processor({
-    view: 'teamFile',
-    showsInRecent: false,
+    space: (task) => teamSpace(task.getExtraInfo()!.team_uin!),
     createDir: (place, task, isRepair) =>
       driveOf(task.getExtraInfo()?.team_uin).createDir({
         ...place,
@@ -64,14 +58,13 @@ export const processors = {
 };
 
 function processor(destination: Destination): UploadProcessor {
-  const { view } = destination;
   return {
     async createDir(task, dirNode, isRepair) {
       const place = placeOf(dirNode);
       try {
-        const fileInfo = await destination.createDir(place, task, isRepair);
-        store.view(view).dispatch('insertFileNode', { fileInfo, destDirKey: place.pdirKey });
-        return fileInfo;
+        const item = await destination.createDir(place, task, isRepair);
+        announce({ space: destination.space(task), into: place.pdirKey, item });
+        return item;
       } catch (error) {
         const { ret, msg } = toErrorInfo(error);
         const category = task.getFileNode().getCategory();
@@ -81,12 +74,9 @@ function processor(destination: Destination): UploadProcessor {
     },
 
     handleUploadDone(task) {
-      const fileInfo = task.getPreUploadInfo()?.common_upload_rsp;
-      const destDirKey = task.getFileNode().getPdirKey();
-      if (fileInfo) store.view(view).dispatch('insertFileNode', { fileInfo, destDirKey });
+      const item = task.getPreUploadInfo()?.common_upload_rsp;
+      announce({ space: destination.space(task), into: task.getFileNode().getPdirKey(), item });
       if (task.hasKeptBoth()) tellOfBoth(task);
-      if (destination.showsInRecent) store.commit('control/setRecentNeedUpdate', true);
-      emitter.emit('files:changed');
       store.dispatchIfLoaded('manager/refreshSpaceFlowInfo');
     },
 

@@ -4,7 +4,9 @@ import { lastWork } from '@core/lastWork';
 import { spaceAt, type Place } from '@core/place';
 import { guardWork } from '@core/unsavedWork';
 import { pause } from '@shared/base/pause';
+import { bridge } from '@shared/bridge';
 import { driveSpace } from '@shared/spaces';
+import { taskRecorder } from '@transfer/records';
 import {
   receiveUploadProgress,
   UPLOAD_CATEGORIES,
@@ -39,7 +41,7 @@ export function initUpload(): void {
     if (mayUpload(place)) zvUploader.uploadFolder(place);
   });
   emitter.on('upload:dndUpload', uploadDropped);
-  emitter.on('upload:shellUpload', uploadForFileManager);
+  emitter.on('upload:shellUpload', (paths) => void uploadForFileManager(paths));
   guardWork(unreadWishes);
   // The quit may have begun before the page heard of a drop.
   lastWork.add(() => Promise.race([unreadWishes.save(), pause(LONGEST_READING)]));
@@ -59,8 +61,11 @@ function uploadChosen(paths: string[], nodes: Promise<LocalFileNode[]>, place: P
   });
 }
 
-function uploadForFileManager(paths: string[]): void {
-  if (paths.length === 0 || !mayUpload()) return;
-  const name = itemsText(paths[0]!, paths.length);
-  addWish({ name, paths, uploadContext: driveSpace.uploadContext, isWhole: true });
+async function uploadForFileManager(paths: string[]): Promise<void> {
+  if (paths.length > 0 && mayUpload()) {
+    const name = itemsText(paths[0]!, paths.length);
+    const { uploadContext } = driveSpace;
+    await taskRecorder.recordNow(addWish({ name, paths, uploadContext, isWhole: true }));
+  }
+  bridge().shellUploadService.taken(paths);
 }

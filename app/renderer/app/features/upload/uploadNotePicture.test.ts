@@ -20,7 +20,7 @@ const local = {
 it('uploads a picture that is pasted before the window is ready for uploads', async () => {
   startTestWindow({ ...local, 'relq.invoke': () => Promise.resolve(answer) });
   const settle = vi.fn(() => true);
-  setNotePictures({ settle, removeUploading: () => {} });
+  setNotePictures({ settle, refuse: () => {} });
   const uploaded = uploadNotePicture(new File(['a'], 'a'));
   await new Promise((resolve) => setTimeout(resolve, 50));
   zvUploader.addProcessor('zvNote', noteProcessor);
@@ -40,7 +40,7 @@ it('tries it again for as long as the service is away, from a copy before long',
     'relq.invoke': ask,
   });
   const settle = vi.fn(() => true);
-  setNotePictures({ settle, removeUploading: () => {} });
+  setNotePictures({ settle, refuse: () => {} });
   void uploadNotePicture(new File(['a'], 'a'));
   const after = (count: () => number) => async () => {
     await vi.advanceTimersByTimeAsync(10_000);

@@ -1,13 +1,16 @@
-import { showArrivals } from '@core/showArrivals';
 import type { SdkError } from '@bridge';
+import { announce } from '@core/changes';
 import { emitter } from '@core/emitter';
+import { store } from '@core/store';
 import { fileNoticeDialog } from '@features/itemNotices';
 import { trackInBox } from '@kit/progress';
 import { resultCodes } from '@protocol/resultCodes';
+import { failureText } from '@shared/base/failureText';
 import { pause } from '@shared/base/pause';
 import { shownName } from '@shared/base/shownName';
 import type { FileNode } from '@shared/model/fileNode';
 import { namespace, type DecompressOrder } from '@shared/requests/filePreviewService';
+import { driveSpace } from '@shared/spaces';
 import { zvConfirm, zvInputBox, zvToast } from '@shared/ui';
 import { isOutage, outlastOutage } from '@transfer/tasks';
 import { chooseTargetFolder } from '../move/chooseTargetFolder';
@@ -53,11 +56,13 @@ async function extract(extraction: Extraction): Promise<void> {
     const { task_id } = await namespace('PERSON').decompress(order);
     if ((await follow(extraction, task_id)) === 'finished') zvToast.ok('解压完成');
   } catch (error) {
+    if (!failureText(error)) return;
     if ((error as SdkError).ret === resultCodes.archivePassword) return askForPassword(extraction);
     tellFailure(extraction, error as SdkError);
   }
   // Some files may have arrived also when it did not finish.
-  showArrivals(order.dstPdirKey);
+  announce({ space: driveSpace, into: order.dstPdirKey });
+  void store.dispatch('userInfo/loadSpaceFlowInfo');
 }
 
 async function follow({ name, order }: Extraction, taskId?: string) {

@@ -10,7 +10,8 @@ type Keys = string | string[] | undefined;
 
 /** Downloads the items behind the keys of a link: the user's own, or those of a share. */
 export async function externalDownloadFile(keys: Keys): Promise<void> {
-  const place = here();
+  // Whatever is shown: the link speaks of nothing there.
+  const place = { ...here(), mod: 'disk' };
   reportUse('zyvo_share_download_event');
   try {
     for (const answer of await shareKeyParser.handleShareKeys(keys)) {
@@ -18,7 +19,7 @@ export async function externalDownloadFile(keys: Keys): Promise<void> {
       const nodes = [...file_list, ...dir_list].map((item) => new FileNode(item));
       const wishes = is_zyvo_share
         ? { ...place, protocol: true as const, file_owner, pwd, share_key }
-        : { ...place, mod: 'disk' };
+        : place;
       if (nodes.length > 0) emitter.emit('operator:action', 'download', nodes, wishes);
     }
   } catch (failure) {

@@ -1,4 +1,3 @@
-import { emitter } from '@core/emitter';
 import { store } from '@core/store';
 import { namespace } from '@shared/base/console';
 import type { FileNode } from '@shared/model/fileNode';
@@ -6,7 +5,6 @@ import { driveSpace, placeOf, type Space } from '@shared/spaces';
 import { callerSpace, listOf, type Nodes, type OperatorOptions } from '../operatorOptions';
 import { refreshIfOutdated } from '../refreshView';
 import { runBatch, type BatchTexts } from '../runBatch';
-import { takeOutOfViews } from '../takeOutOfViews';
 import { whereverTheyLie } from '../whereverTheyLie';
 import { agreesToSight } from './agreeToSight';
 import { chooseTargetFolder } from './chooseTargetFolder';
@@ -41,19 +39,19 @@ export async function moveTo(
   if (!send) return;
   const { isDropped, mod } = options;
   if (!(await agreesToSight(from, { nodes, target, verb: '移动', isDropped }))) return;
-  const { done, error, isRefused } = await runBatch({
+  const { error, isRefused } = await runBatch({
     name: 'move',
     texts: textsOf('移动'),
     nodes,
     mod,
     check: () => checkTarget(nodes, target, to, '移动', mod),
+    changes: (gone) => [
+      { space: from, gone },
+      { space: to, into: target.getId() },
+    ],
     request: whereverTheyLie(mod, from, (step) => send(step, placeOf(target))),
   });
-  if (isRefused) return;
-  takeOutOfViews(done, mod, from);
-  store.view(to.home.alias).dispatch('moveToDir', target.getId());
-  if (to.showsInRecent) store.commit('control/setRecentNeedUpdate', true);
-  options.done?.(error);
+  if (!isRefused) options.done?.(error);
 }
 
 export async function copyTo(
@@ -72,11 +70,10 @@ export async function copyTo(
     nodes,
     mod: options.mod,
     check: () => checkTarget(nodes, target, space, '复制', options.mod),
+    changes: () => [{ space, into: target.getId() }],
     request: (step) => send(step, placeOf(target)),
   });
   if (isRefused) return;
-  store.view(space.home.alias).dispatch('copyToDir', target.getId());
-  emitter.emit('files:changed');
   void store.dispatch('userInfo/loadSpaceFlowInfo');
   options.done?.(error);
 }

@@ -1,5 +1,5 @@
 import type { SdkError } from '@bridge';
-import { emitter } from '@core/emitter';
+import { announce } from '@core/changes';
 import type { Place } from '@core/place';
 import { store } from '@core/store';
 import { trackInBox } from '@kit/progress';
@@ -70,7 +70,6 @@ class Conversion {
       msg: `正在将PDF转化为${this.kind.name}`,
       desc: shownName(this.resultName),
       showProcessText: false,
-      showBtn: false,
     });
     closeWithSafebox(this.space, () => {
       this.isLockedAway = true;
@@ -78,7 +77,9 @@ class Conversion {
     });
     const outcome = await this.order()
       .then(({ task_id }) => followConversion(box, task_id))
-      .catch((error: SdkError) => this.tellRefusedOrder(error));
+      .catch((error: SdkError) => {
+        if (!box.cancelled.aborted) this.tellRefusedOrder(error);
+      });
     box.end();
     if (outcome?.kind === 'finished') await this.finish(outcome.fileId);
     if (outcome?.kind === 'failed') this.fail(outcome.error);
@@ -114,7 +115,7 @@ class Conversion {
     return request.webapp({ name: 'PdfConvertOffice', data });
   }
 
-  private tellRefusedOrder(error: SdkError): undefined {
+  private tellRefusedOrder(error: SdkError): void {
     zvToast.error(failureText(error, '转换失败'));
     refreshIfOutdated(error, this.place.mod);
     logger.error(`convert fail ret: ${error.ret}`);
@@ -136,11 +137,9 @@ class Conversion {
   }
 
   private async finish(fileId?: string): Promise<void> {
-    emitter.emit('files:changed', this.place.mod);
-    store.commit('control/setRecentNeedUpdate', true);
-    void store.dispatch('userInfo/loadSpaceFlowInfo');
     const pdir_key = this.pdf.getPdirKey();
-    if (this.place.mod !== 'disk') store.view('disk').dispatch('moveToDir', pdir_key);
+    announce({ space: this.space, into: pdir_key });
+    void store.dispatch('userInfo/loadSpaceFlowInfo');
     this.report('_success');
     if (this.isLockedAway) return zvToast.ok('转换成功');
     await store.view(this.place.mod).refresh();

@@ -4,6 +4,7 @@ import type { FileNode } from '@shared/model/fileNode';
 import { namespace as diskServices } from '@shared/requests/diskServices';
 import { addressOf, downloadUrlService, FULL_PICTURE } from '@shared/requests/downloadUrlService';
 import type { Space } from '@shared/spaces';
+import { announce } from '@core/changes';
 import { emitter } from '@core/emitter';
 import { here, startLeading } from '@core/place';
 import { store } from '@core/store';
@@ -49,7 +50,7 @@ export async function openPreviewer(node: FileNode, given: Options, space: Space
       tellPreviewFailure(node, error as SdkError);
       return refused(error as SdkError);
     }
-    store.commit('control/setRecentNeedUpdate', true);
+    announce({ space });
   }
   const handle = previewService.preview(node, options);
   if (!handle) return;
@@ -91,7 +92,7 @@ function serve(handle: PreviewHandle, opened: FileNode, options: Options, space:
     );
   });
   handle.on('raw', (picture) => {
-    store.commit('control/setRecentNeedUpdate', true);
+    announce({ space });
     void rawAddress(picture, space)
       .catch(() => '')
       .then((address) => handle.emit('rawdone', picture, address));

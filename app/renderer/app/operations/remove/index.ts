@@ -7,7 +7,6 @@ import { showWhile, zvConfirm, zvToast } from '@shared/ui';
 import { closeWithSafebox } from '../closeWithSafebox';
 import { callerSpace, listOf, type Nodes, type OperatorOptions } from '../operatorOptions';
 import { runBatch } from '../runBatch';
-import { takeOutOfViews } from '../takeOutOfViews';
 import { whereverTheyLie } from '../whereverTheyLie';
 import { removalQuestion } from './removalQuestion';
 import { removeUnchanged } from './removeUnchanged';
@@ -52,13 +51,10 @@ async function removeFiles(nodes: FileNode[], { mod, contents }: OperatorOptions
     nodes,
     mod,
     goneIsDone: true,
+    changes: (gone) => [{ space, gone }],
     request: (step) => (contents ? removeUnchanged(step, contents, send) : send(step)),
   });
-  if (done.length > 0) {
-    takeOutOfViews(done, mod, space);
-    void store.dispatch('userInfo/loadSpaceFlowInfo');
-    if (space.hasRecycleBin) store.commit('control/setRecycleNeedUpdate', true);
-  }
+  if (done.length > 0) void store.dispatch('userInfo/loadSpaceFlowInfo');
   if (error) throw error;
   return done;
 }

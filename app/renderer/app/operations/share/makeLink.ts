@@ -1,4 +1,5 @@
 import type { SdkError } from '@bridge';
+import { announce } from '@core/changes';
 import { startLeading, type Place } from '@core/place';
 import { store } from '@core/store';
 import { zvAppealDialog } from '@features/itemNotices';
@@ -12,7 +13,8 @@ import type { FileNode } from '@shared/model/fileNode';
 import { ShareLinkNode } from '@shared/model/shareLinkNode';
 import { namespace as diskServices } from '@shared/requests/diskServices';
 import { namespace as shareServices } from '@shared/requests/shareServices';
-import { inSameEvent, showWhile, zvToast } from '@shared/ui';
+import { driveSpace } from '@shared/spaces';
+import { inSameEvent, zvToast } from '@shared/ui';
 import { refreshIfOutdated } from '../refreshView';
 import type { ShareOptions } from './index';
 
@@ -23,7 +25,7 @@ export function shareItems(fileNodes: SharedNode[], options: ShareOptions): Prom
   return shareOnce(keysOf(fileNodes, shareEdit), async () => {
     logger.log('start share');
     const request = shareServices('PERSON').share(shareRequest(fileNodes, shareEdit));
-    const made = showWhile(request, '正在创建分享').catch((error: SdkError) => {
+    const made = request.catch((error: SdkError) => {
       tellOfRefusal(fileNodes, error);
       refreshIfOutdated(error, mod);
     });
@@ -31,7 +33,7 @@ export function shareItems(fileNodes: SharedNode[], options: ShareOptions): Prom
     if (!shareInfo) return;
     const link = new ShareLinkNode(shareInfo);
     store.commitIfLoaded('share/unshift', link);
-    store.commit('control/setRecentNeedUpdate', true);
+    announce({ space: driveSpace });
     await showLink(options, '分享链接', () =>
       openShareDialog({
         ...{ fileNodes, shareInfo, shareEdit, editUrl: shareInfo.editUrl },

@@ -1,9 +1,11 @@
-import { showArrivals } from '@core/showArrivals';
+import { announce } from '@core/changes';
+import { store } from '@core/store';
 import { chooseSaveFolder, openShared, type ShareInfo } from '@features/share';
 import { newDriveRoot } from '@features/upload/destinations';
 import { pause } from '@shared/base/pause';
 import type { FileNode } from '@shared/model/fileNode';
 import { namespace as shareServices } from '@shared/requests/shareServices';
+import { driveSpace } from '@shared/spaces';
 import { showWhile, zvToast } from '@shared/ui';
 import { outlastOutage } from '@transfer/tasks';
 import type { SaveSharedOptions } from './index';
@@ -18,9 +20,10 @@ export async function saveLink({ payload, finish }: SaveSharedOptions): Promise<
     const folder = await chooseSaveFolder(newDriveRoot());
     if (!folder) return;
     // One that fails half-way has brought items too.
-    await showWhile(copyInto(folder, share), '正在转存').finally(() =>
-      showArrivals(folder.getId()),
-    );
+    await showWhile(copyInto(folder, share), '正在转存').finally(() => {
+      announce({ space: driveSpace, into: folder.getId() });
+      void store.dispatch('userInfo/loadSpaceFlowInfo');
+    });
     zvToast.ok('转存成功');
     for (const node of fileList) {
       node.setPdirKey(folder.getId());

@@ -22,6 +22,7 @@ export async function importIntoTeam(
     isCopy: true,
     nodes,
     mod,
+    changes: () => [{ space: teamSpace(team.getTeamUin()), into: target.dirKey }],
     request: (fileNodes) =>
       teamServices.ofTeam(team.getTeamUin()).importFrom({
         batchId,
@@ -32,7 +33,6 @@ export async function importIntoTeam(
         dst_pdirkey: target.pdirKey,
       }),
   });
-  store.view('teamFile').dispatch('moveToDir', target.dirKey);
   void store.dispatch('team/loadUsedSpace');
 }
 

@@ -34,7 +34,8 @@ export async function locationInTeam(
     const folders = (await path?.(key)) ?? [];
     if (!mayLead()) return;
     const uin = downloadContext.team_uin!;
-    if (options.team?.getTeamUin() !== uin) await store.dispatch('team/switchTeamByTeamUin', uin);
+    // At once, so that no page which is left by this asks for the other team's items.
+    if (options.team?.getTeamUin() !== uin) void store.dispatch('team/switchTeamByTeamUin', uin);
     showView(home, () => {
       if (!isCurrentTeam(uin)) return;
       const wish = { path: folders, file: node?.isDir() ? options.file : node?.getId() };

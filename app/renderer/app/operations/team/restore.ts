@@ -29,6 +29,7 @@ export async function restore(items: Nodes, options: OperatorOptions): Promise<v
     texts: { running: '正在还原', success: '还原成功', someFailed: '部分文件还原失败:' },
     nodes: fileNodes,
     mod: options.mod,
+    changes: () => [{ space, into: target.getId() }],
     async request(step): Promise<BatchAnswer> {
       const answer = await service.restoreRecycleDirFile({ fileNodes: step, ...destination });
       return {
@@ -38,5 +39,4 @@ export async function restore(items: Nodes, options: OperatorOptions): Promise<v
     },
   });
   store.view(options.mod).commit('remove', done);
-  store.view(space.home.alias).dispatch('moveToDir', target.getId());
 }

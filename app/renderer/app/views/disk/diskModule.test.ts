@@ -64,6 +64,7 @@ beforeEach(async () => {
   store = stores.store;
   store.registerModule('userInfo', (await import('@core/user/userInfo')).userInfoModule);
   store.registerModule('control', (await import('@core/control')).controlModule);
+  store.registerModule('nav' as never, { state: { curModAlias: 'disk' } } as never);
   (await import('./register')).register();
   store.commit('userInfo/saveUserInfo', { uin: 7, main_dir_key: 'top', root_dir_key: 'root' });
 });
@@ -213,11 +214,11 @@ it.each([
   async (alias, said) => {
     const { zvToast } = await import('@shared/ui');
     const error = vi.spyOn(zvToast, 'error').mockReturnValue();
-    store.registerModule('nav' as never, { state: { curModAlias: alias } } as never);
+    store.state.nav.curModAlias = alias;
     await open();
     await store.dispatch('disk/openDirByKey', 'plans');
     gone.add('work').add('plans');
-    await store.dispatch('disk/moveToDir', 'plans');
+    await store.dispatch('disk/refresh');
     await vi.waitFor(() => expect(names()).toEqual(['work', 'home', 'letter.txt']));
     expect(error.mock.calls.flat()).toEqual(said);
   },

@@ -1,9 +1,10 @@
 // @vitest-environment happy-dom
 import { beforeEach, expect, it, vi } from 'vitest';
 import type { PicGroup } from '@protocol';
-import { emitter } from '@core/emitter';
+import { announce } from '@core/changes';
 import { store } from '@core/store';
 import { startTestWindow } from '@core/testWindow';
+import { driveSpace } from '@shared/spaces';
 import './index';
 import { photoModule } from './photoModule';
 import { coverAddress } from './photoState';
@@ -19,6 +20,8 @@ beforeEach(() => {
     'sdk.disk.fetchLibFileList': () => new Promise(() => {}),
   });
   if (store.hasModule('photo')) store.unregisterModule('photo');
+  if (!store.hasModule('nav'))
+    store.registerModule('nav', { state: { curModAlias: 'disk' } } as never);
   store.registerModule('photo', photoModule);
 });
 
@@ -94,6 +97,6 @@ it('shows no cover any more that has gone into the safebox', async () => {
   await listed;
   const [group] = store.state.photo!.groupList;
   expect(coverAddress(group!, 64)).toContain(address);
-  emitter.emit('files:hidden', []);
+  announce({ space: driveSpace, sealed: true });
   expect(coverAddress(group!, 64)).toBe('');
 });

@@ -1,5 +1,6 @@
 import type { PicGroup as ListedGroup } from '@protocol';
 import { FileNode } from '@shared/model/fileNode';
+import { store } from '@core/store';
 import { flatView, Library, libraryOptions, librarySource, type ViewState } from '../recipe';
 
 export interface PicGroup extends ListedGroup {
@@ -37,6 +38,7 @@ export const view = flatView<PhotoState>({
     const groupId = curCateNode === allRootNode ? 0 : curGroup?.group_id;
     return librarySource({ libId: Library.pictures, groupId }, order);
   },
+  forgotten: () => store.commit('photo/forgetCovers'),
 });
 
 export function photoState(): PhotoState {

@@ -1,12 +1,14 @@
-import { emitter } from '@core/emitter';
+import { showsItems } from '@core/changes';
+import { isShown } from '@core/place';
 import { store } from '@core/store';
 import { recentModule } from './recentModule';
 import ZvRecent from './ZvRecent.vue';
 
 store.registerModule('recent', recentModule);
 
-emitter.on('files:hidden', (_items, shownIn) => {
-  if (shownIn !== 'recent') store.state.recent!.rootNode.removeAll();
+showsItems('recent', {
+  lacks: () => true,
+  forget: () => isShown('recent') || store.commit('recent/forget'),
 });
 
 export default ZvRecent;

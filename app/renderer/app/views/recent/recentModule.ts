@@ -50,6 +50,10 @@ export const recentModule = defineModule({
     setCurPopFeed(state, feed: FeedNode | undefined) {
       state.curPopFeed = feed;
     },
+    forget({ listing, rootNode }) {
+      listing.stop();
+      rootNode.removeAll();
+    },
     remove(state, items: FeedKid[]) {
       state.rootNode.removeItems(items);
       // The list may have been loaded anew behind the pop.
@@ -61,8 +65,9 @@ export const recentModule = defineModule({
   actions: {
     /** From the newest day on. */
     loadDays: ({ state }) => state.listing.load(state.rootNode),
-    catchUp: ({ state, rootState }) =>
-      catchUp(state.listing, state.rootNode, rootState.userInfo.main_dir_key),
+    /** Until the pop closes its list stays as it is, or what is selected far down would be so no more. */
+    catchUp: async ({ state, rootState }) =>
+      !state.curPopFeed && catchUp(state.listing, state.rootNode, rootState.userInfo.main_dir_key),
     /** The days behind those that are held. */
     loadDaysFeeds: ({ state }) => state.listing.loadMore(),
     retryLoad: ({ state }) => state.listing.retry(),

@@ -1,6 +1,7 @@
 // @vitest-environment happy-dom
 import { expect, it } from 'vitest';
 import { FileNode } from '@shared/model/fileNode';
+import { store } from '@core/store';
 import { startTestWindow } from '@core/testWindow';
 import { flatView } from './flatView';
 import { Library, librarySource } from './librarySource';
@@ -15,7 +16,8 @@ interface Request {
 it('pages each category by its own version, and begins all anew for another order', async () => {
   const asked: string[] = [];
   startTestWindow({
-    'relq.invoke': ({ data }: { data: Request }) => {
+    'relq.invoke': ({ name, data }: { name: string; data: Request }) => {
+      if (name === 'DiskUserConfigGet') return Promise.resolve({});
       asked.push(`${data.group_id} ${data.is_desc_order ? 'down' : 'up'} ${data.local_version}`);
       const id = `v${asked.length}`;
       return Promise.resolve({
@@ -24,6 +26,7 @@ it('pages each category by its own version, and begins all anew for another orde
       });
     },
   });
+  store.state.userInfo.main_dir_key = 'top';
   const categories = ['all', 'doc', 'xls'].map((key) => new FileNode({ dir_key: key }));
   const view = flatView<ViewState & { groupId: number }>({
     alias: 'doc',

@@ -1,6 +1,7 @@
 import type { FileNode } from '@shared/model/fileNode';
-import { emitter } from '@core/emitter';
+import { showsItems } from '@core/changes';
 import { Listing, type ListingSource } from '@core/listing';
+import { isShown } from '@core/place';
 import { store } from '@core/store';
 import { orderOf, viewParts } from './viewParts';
 import type { Context, Order, SortChoice, ViewOptions, ViewState } from './viewParts';
@@ -10,32 +11,30 @@ export interface FlatViewOptions<State> extends ViewOptions<State> {
   shown(state: State): FileNode;
   /** How that category is listed; asked once for each, while it is the shown one. */
   source(state: State, order: () => Order): ListingSource<FileNode, FileNode>;
+  /** Whatever else names files is dropped, too. */
+  forgotten?(): void;
 }
 
 /**
  * The parts of a store module for a view without folders. It has one category or several; each
- * keeps what it has listed while another is shown, until this window changes files elsewhere.
+ * keeps what it has listed while another is shown.
  */
 export function flatView<Own extends object>(options: FlatViewOptions<ViewState & Own>) {
   type State = ViewState & Own;
   const listings = new Map<FileNode, Listing<FileNode, FileNode>>();
-  const outdated = new Set<FileNode>();
   let lastShown: FileNode | undefined;
 
-  emitter.on('files:changed', (shownIn) => {
-    for (const category of listings.keys()) {
-      if (shownIn !== options.alias || category !== lastShown) outdated.add(category);
-    }
-  });
-
-  emitter.on('files:hidden', (_items, shownIn) => {
-    for (const category of [...listings.keys()]) {
-      if (shownIn !== options.alias || category !== lastShown) forget(category);
-    }
+  showsItems(options.alias, {
+    forget() {
+      for (const category of [...listings.keys()]) {
+        if (category !== lastShown || !isShown(options.alias)) forget(category);
+      }
+      options.forgotten?.();
+    },
   });
 
   function listing(state: State): Listing<FileNode, FileNode> {
-    const category = options.shown(state);
+    const category = (lastShown = options.shown(state));
     const known = listings.get(category);
     if (known) return known;
     const source = options.source(state, () => orderOf(state, options));
@@ -52,7 +51,6 @@ export function flatView<Own extends object>(options: FlatViewOptions<ViewState 
   function forget(category: FileNode): void {
     listings.get(category)?.stop();
     listings.delete(category);
-    outdated.delete(category);
     category.removeAll();
   }
 
@@ -75,16 +73,8 @@ export function flatView<Own extends object>(options: FlatViewOptions<ViewState 
     actions: {
       ...parts.actions,
       /** Lists the shown category, unless it is there and up to date. */
-      async loadFiles({ state }: Context<State>): Promise<void> {
-        const category = (lastShown = options.shown(state));
-        const isNew = category.getKidCount() === 0 && !category.isLoadDone();
-        const isOutdated = outdated.delete(category);
-        if (isOutdated || (isNew && !listing(state).loading)) await listing(state).load(category);
-        else await parts.actions.catchUp({ state });
-      },
-      refresh(context: Context<State>): Promise<void> {
-        outdated.delete(options.shown(context.state));
-        return parts.actions.refresh(context);
+      async loadFiles(context: Context<State>): Promise<void> {
+        await parts.actions.catchUp(context);
       },
       switchSort(context: Context<State>, choice: SortChoice): Promise<void> {
         for (const category of [...listings.keys()]) forget(category);

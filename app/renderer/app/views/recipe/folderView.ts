@@ -8,6 +8,7 @@ import { throttle } from '@shared/base/throttle';
 import { FileNode } from '@shared/model/fileNode';
 import { registerSpace, type FolderPage, type Space } from '@shared/spaces';
 import { followUser, zvToast } from '@shared/ui';
+import { showsItems } from '@core/changes';
 import { Listing } from '@core/listing';
 import { folderSource } from '@core/listing/folderSource';
 import { isShown } from '@core/place';
@@ -59,6 +60,14 @@ export function folderView<Own extends object>(options: FolderViewOptions<Folder
   const { alias } = options;
   const logger = namespace(alias);
   registerSpace(alias, (node) => options.space(node));
+  showsItems(alias, {
+    // The service may have made a folder for it in the open one. An upload tells of each that it makes.
+    lacks: ({ space, into, item }) =>
+      into !== undefined &&
+      !item &&
+      space.home.alias === alias &&
+      !store.view(alias).rootFolder()?.getKid(into, true),
+  });
 
   /** The first listing has come or failed: what came too early for it can go on. */
   let rootListed = () => {};
@@ -95,12 +104,16 @@ export function folderView<Own extends object>(options: FolderViewOptions<Folder
     else if (!followUp || error.ret === resultCodes.folderGone) zvToast.error(failureText(error));
   }
 
-  async function openDirNode({ state }: Context<State>, folder: FileNode): Promise<void> {
-    logger.log('open folder', folder.getId(), 'at', Date.now());
+  function showFolder(state: State, folder: FileNode): void {
     if (state.curNode && state.curNode !== folder) leaveFolder(state.curNode);
     state.curNode = folder;
     state.locatedNode = null;
     options.opened?.(state, folder);
+  }
+
+  async function openDirNode({ state }: Context<State>, folder: FileNode): Promise<void> {
+    logger.log('open folder', folder.getId(), 'at', Date.now());
+    showFolder(state, folder);
     // The user comes back to their place in it: what has changed takes the old list's place.
     if (folder.isDirty() && !wholeLevels.has(folder)) folder.removeAll();
     folder.setDirty(false);
@@ -148,7 +161,7 @@ export function folderView<Own extends object>(options: FolderViewOptions<Folder
   let followUp: Promise<void> | undefined;
 
   function contentsChanged({ state }: Context<State>, key: string): void {
-    if (state.curNode?.getId() !== key) return markDirty(state.rootNode, key);
+    if (state.curNode?.getId() !== key || !isShown(alias)) return markDirty(state.rootNode, key);
     const listed = store.view(alias).refresh();
     followUp = listed;
     void listed.then(() => {
@@ -193,7 +206,18 @@ export function folderView<Own extends object>(options: FolderViewOptions<Folder
     getters: parts.getters,
 
     mutations: {
-      ...parts.mutations,
+      /** Also what another view has shown. Of an open folder that goes the one above it is left. */
+      remove(state: State, nodes: FileNode[]): void {
+        const ids = new Set(nodes.map((node) => node.getId()));
+        for (let folder = state.curNode; folder; folder = folder.getParent() ?? null) {
+          const above = folder.getParent();
+          if (above && ids.has(folder.getId())) showFolder(state, above);
+        }
+        parts.mutations.remove(state, nodes);
+        for (const key of new Set(nodes.map((node) => node.getPdirKey()))) {
+          state.rootNode?.getKid(key, true)?.removeNodes(nodes);
+        }
+      },
       /** Nothing is held or listed until the next `setRoot`. */
       dropTree(state: State): void {
         listing(state).stop();
@@ -212,8 +236,10 @@ export function folderView<Own extends object>(options: FolderViewOptions<Folder
 
     actions: {
       ...parts.actions,
-      async catchUp(context: Context<State>): Promise<void> {
-        if (await parts.actions.catchUp(context)) await renewPath(context.state);
+      async catchUp(context: Context<State>): Promise<boolean> {
+        const hasChanged = await parts.actions.catchUp(context);
+        if (hasChanged) await renewPath(context.state);
+        return hasChanged;
       },
       async refresh(context: Context<State>): Promise<void> {
         await Promise.all([parts.actions.refresh(context), renewPath(context.state)]);

@@ -4,7 +4,6 @@ export { flatView } from './flatView';
 export { folderOptions } from './folderOptions';
 export { folderView, setRoot, type FolderViewState } from './folderView';
 export { default as FolderViewPage } from './FolderViewPage.vue';
-export { keepListed } from './keepListed';
 export { useItemView } from './itemView';
 export { default as ItemViewPage } from './ItemViewPage.vue';
 export { useComeBack } from './comeBack';
@@ -27,7 +26,7 @@ export {
 } from './menuEntries';
 export type { ViewState } from './viewParts';
 export { default as ViewTabs } from './ViewTabs.vue';
-export { loadTeamPage, registerTeamView } from './teamView';
+export { registerTeamView } from './teamView';
 export { useUnclaimedKeys } from './unclaimedKeys';
 export { whenLoaded } from './whenLoaded';
 export { activatedAs, showAreaMenu, uploadActions } from './moduleParts';

@@ -1,10 +1,11 @@
 import type { ItemCollection } from '@shared/model/itemCollection';
 import { ShareLinkNode } from '@shared/model/shareLinkNode';
 import type { ShareService } from '@shared/requests/shareService';
+import { driveSpace } from '@shared/spaces';
 import { failureText } from '@shared/base/failureText';
 import { zvToast, type MenuEntry, type Position } from '@shared/ui';
+import { announce } from '@core/changes';
 import { Listing, pageLength } from '@core/listing';
-import { store } from '@core/store';
 import { activatedAs, showAreaMenu } from './moduleParts';
 import { tellOutcome } from './tellOutcome';
 
@@ -53,7 +54,7 @@ export function linkView<Links extends LinkCollection>(
       },
       /** Links are also made elsewhere, and visitors count. */
       async catchUp({ state: { listing, links } }: Context): Promise<void> {
-        if (links && !listing.loading) await listing.load(links, false);
+        if (links && !listing.loading) await listing.load(links, !listing.lists(links));
       },
       loadMoreShares: ({ state }: Context) => state.listing.loadMore(),
       loadAll: ({ state }: Context) => state.listing.loadAll(),
@@ -68,7 +69,7 @@ export function linkView<Links extends LinkCollection>(
         const request = serviceOf(links).cancelShare({ shareKeyList });
         if (!(await tellOutcome(request, '已取消分享'))) return;
         links.removeNodes(nodes);
-        store.commit('control/setRecentNeedUpdate', true);
+        announce({ space: driveSpace });
         const isShort = links.getKidNodes().length < ENOUGH_LINKS;
         if (isShort && state.links === links) await state.listing.loadMore();
       },

@@ -1,17 +1,17 @@
-import { watch } from 'vue';
+import { nextTick } from 'vue';
 import type { Store } from 'vuex';
 import { emitter } from '@core/emitter';
+import { isShown } from '@core/place';
 import { store, type ViewModules } from '@core/store';
 import type { ModuleShape } from '@core/storeTypes';
 import type { TeamNode } from '@features/team';
-import { whenLoaded } from './whenLoaded';
 
 /** What the store module of a team page has. */
 type TeamViewModule = ModuleShape<
   object,
   object,
   { setCurTeamNode: (state: never, team: TeamNode) => void },
-  { teamSwitch: (context: never, team: TeamNode) => unknown }
+  { teamSwitch: (context: never, team: TeamNode) => void; catchUp: (context: never) => unknown }
 >;
 
 type TeamViewAlias = {
@@ -20,7 +20,7 @@ type TeamViewAlias = {
 
 /**
  * Adds the store module of a team page. It gets the current team by `setCurTeamNode`, and each
- * later one by `teamSwitch`.
+ * later one by `teamSwitch`. Only the shown page then asks for anything.
  */
 export function registerTeamView<Alias extends TeamViewAlias>(
   alias: Alias,
@@ -29,18 +29,13 @@ export function registerTeamView<Alias extends TeamViewAlias>(
   const modules = store as unknown as Store<unknown>;
   modules.registerModule(alias, module as object);
 
-  const begin = (team: TeamNode) => modules.commit(`${alias}/setCurTeamNode`, team);
+  function take(team: TeamNode): void {
+    void modules.dispatch(`${alias}/teamSwitch`, team);
+    // By then the user is where the switch has led them.
+    void nextTick(() => isShown(alias) && modules.dispatch(`${alias}/catchUp`));
+  }
   const { curTeamNode } = store.state.team;
-  if (curTeamNode) begin(curTeamNode);
-  else emitter.once('team:ready', begin);
-  emitter.on('team:switch', (team) => void modules.dispatch(`${alias}/teamSwitch`, team));
-}
-
-/** Loads a team page, and again each time it is shown: other members work meanwhile. */
-export function loadTeamPage(alias: TeamViewAlias, load: () => unknown): void {
-  whenLoaded(load, () => store.state.team.loaded);
-  watch(
-    () => store.getters[`${alias}/activated`],
-    (isShown) => isShown && load(),
-  );
+  if (curTeamNode) modules.commit(`${alias}/setCurTeamNode`, curTeamNode);
+  else emitter.once('team:ready', take);
+  emitter.on('team:switch', take);
 }

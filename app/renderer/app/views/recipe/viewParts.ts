@@ -92,7 +92,6 @@ export function viewParts<State extends ViewState>(
       sortReverse: (state: State): boolean => orderOf(state, options).sortReverse,
       /** The first page or the next one could not be listed. */
       hasFailed: (state: State): boolean => contents.listing(state).hasFailed,
-      comesAnew: (state: State): boolean => contents.listing(state).comesAnew,
       menuItems,
     },
 

@@ -162,7 +162,13 @@ it.each([
   expect(sent).toEqual([]);
 
   const texts = { running: '', success: '', someFailed: '' };
-  void runBatch({ name: 'copy', texts, nodes, request: () => new Promise(() => {}) });
+  void runBatch({
+    name: 'copy',
+    texts,
+    nodes,
+    changes: () => [],
+    request: () => new Promise(() => {}),
+  });
   await flushPromises();
   await clear();
   expect(sent).toHaveLength(1);

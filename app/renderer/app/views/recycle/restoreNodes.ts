@@ -1,7 +1,6 @@
 import type { FileNode } from '@shared/model/fileNode';
 import { namespace as diskServices } from '@shared/requests/diskServices';
-import type { BatchAnswer } from '@shared/spaces';
-import { emitter } from '@core/emitter';
+import { driveSpace, type BatchAnswer } from '@shared/spaces';
 import { store } from '@core/store';
 import { runBatch } from '@operations/runBatch';
 
@@ -15,17 +14,17 @@ export async function restoreNodes(wanted: readonly FileNode[]): Promise<FileNod
     name: 'restore',
     texts: { running: '正在还原', success: '已成功还原到原路径', someFailed: '部分还原失败:' },
     nodes,
+    changes: (done) =>
+      [...new Set(done.map((node) => node.getPdirKey()))].map((into) => ({
+        space: driveSpace,
+        into,
+      })),
     request: restoreStep,
   });
   for (const node of nodes) underWay.delete(node.getId());
   // What could not be restored may have left the bin meanwhile.
   if (!error && done.length < nodes.length) void store.dispatch('recycle/loadFiles');
-  if (done.length === 0) return done;
-
-  void store.dispatch('userInfo/loadSpaceFlowInfo');
-  store.commit('control/setRecentNeedUpdate', true);
-  store.view('disk').dispatch('refresh');
-  emitter.emit('files:changed');
+  if (done.length > 0) void store.dispatch('userInfo/loadSpaceFlowInfo');
   return done;
 }
 

@@ -5,6 +5,7 @@ import { noticeTokenEnd } from '@shared/requests/safeTokenEnd';
 import { namespace as searchServices } from '@shared/requests/searchServices';
 import { say, zvToast } from '@shared/ui';
 import { defineModule } from '@core/defineModule';
+import { catchUp } from '@core/listing';
 import type { RootState } from '@core/store';
 import { HitList, SearchType } from './hitList';
 import { SearchNoteNode, type SearchNode } from './searchNodes';
@@ -115,6 +116,12 @@ export const searchModule = defineModule({
       }
     },
 
+    /** Some hits may have gone with a folder, or only moved: those that are shown stay until others have come. */
+    async catchUp({ state: { hits, keyword, location }, rootState }): Promise<void> {
+      const top = keyword && topFolderOf(rootState, location);
+      await Promise.all(Object.values(hits).map((list) => catchUp(list.listing, list, top)));
+    },
+
     /** The names come first, then the texts. */
     loadMoreNormal: ({ state: { hits } }) =>
       normalLists(hits)
@@ -168,6 +175,11 @@ function foundText(lists: HitList[]): string {
 
 function serviceOf({ control }: RootState) {
   return searchServices(control.diskMode === 'person' ? 'PERSON' : 'ZYVO_TEAM');
+}
+
+function topFolderOf({ control, team, safebox, userInfo }: RootState, location: number) {
+  if (control.diskMode === 'team') return team.curTeamNode?.getId();
+  return location === SAFEBOX ? safebox?.rootNode?.getId() : userInfo.main_dir_key;
 }
 
 function keepHistory(state: SearchState, keywords: string[]): void {

@@ -29,6 +29,13 @@ export const shareModule = defineModule({
     unshift({ links }, node: ShareLinkNode) {
       links.unshiftNode(node);
     },
+    remove({ links }, nodes: ShareLinkNode[]) {
+      links.removeNodes(nodes);
+    },
+    forget({ listing, links }) {
+      listing.stop();
+      links.removeAll();
+    },
   },
 
   actions: {

@@ -106,18 +106,24 @@ export const teamFileModule = defineModule({
   actions: {
     ...view.actions,
 
-    async teamSwitch(context, team: TeamNode): Promise<void> {
-      context.commit('setCurTeamNode', team);
-      await view.actions.loadRootFiles(context);
+    teamSwitch({ commit }, team: TeamNode): void {
+      commit('setCurTeamNode', team);
     },
 
     async refresh(context): Promise<void> {
-      const folder = context.state.curNode;
-      if (folder && !isInRoot(context.state)) {
-        void this.dispatch('loadDirBaseInfo', folder);
-        void this.dispatch('refreshLoadDirRecordList', folder);
-      }
+      void this.dispatch('followInSidebar');
       await view.actions.refresh(context);
+    },
+    async catchUp(context): Promise<boolean> {
+      const hasChanged = await view.actions.catchUp(context);
+      if (hasChanged) void this.dispatch('followInSidebar');
+      return hasChanged;
+    },
+    followInSidebar({ state }): void {
+      const folder = state.curNode;
+      if (!folder || isInRoot(state)) return;
+      void this.dispatch('loadDirBaseInfo', folder);
+      void this.dispatch('refreshLoadDirRecordList', folder);
     },
 
     createFolder(context): void {

@@ -30,15 +30,19 @@ it('keeps the answer of a team that was left out of the next one, and so its cha
   const shown = () => store.state.teamInfo!.teamInfo?.team_name;
   const [first, second] = [teamOf(1), teamOf(2)];
 
-  void store.dispatch('teamInfo/teamSwitch', first);
-  void store.dispatch('teamInfo/teamSwitch', second);
+  const show = (team: TeamNode) => {
+    void store.dispatch('teamInfo/teamSwitch', team);
+    void store.dispatch('teamInfo/catchUp');
+  };
+  show(first);
+  show(second);
   answers.get(2)!('第二');
   answers.get(1)!('第一');
   await flushPromises();
   expect(shown()).toBe('第二');
 
   void store.dispatch('teamInfo/modifyTeamName', '新名');
-  void store.dispatch('teamInfo/teamSwitch', first);
+  show(first);
   answers.get(1)!('第一');
   await flushPromises();
   changes[0]!();

@@ -57,13 +57,17 @@ export const teamNoticeModule = defineModule({
   },
 
   actions: {
-    async teamSwitch({ commit }, team: TeamNode) {
+    teamSwitch({ commit }, team: TeamNode) {
       commit('setCurTeamNode', team);
-      await this.dispatch('loadNoticeList');
     },
 
     async loadNoticeList({ state: { listing, noticeList } }) {
       if (noticeList) await listing.load(noticeList);
+    },
+    async catchUp({ state: { listing, noticeList } }) {
+      if (noticeList && !listing.loading) {
+        await listing.load(noticeList, !listing.lists(noticeList));
+      }
     },
     loadMoreNotices: ({ state }) => state.listing.loadMore(),
     retryLoad: ({ state }) => state.listing.retry(),

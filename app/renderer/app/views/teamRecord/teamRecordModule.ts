@@ -71,9 +71,11 @@ export const teamRecordModule = defineModule({
   },
 
   actions: {
-    async teamSwitch({ commit }, team: TeamNode) {
+    teamSwitch({ commit }, team: TeamNode) {
       commit('setCurTeamNode', team);
       commit('resetAll');
+    },
+    async catchUp() {
       await this.dispatch('loadRecordList');
     },
 
@@ -92,7 +94,8 @@ export const teamRecordModule = defineModule({
       } catch (error) {
         if (load !== latestLoad) return;
         state.hasFailed = true;
-        zvToast.error(failureText(error));
+        // What is shown says so below.
+        if (state.recordList.length === 0) zvToast.error(failureText(error));
       }
       state.loading = false;
     },

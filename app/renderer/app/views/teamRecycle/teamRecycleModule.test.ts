@@ -16,6 +16,7 @@ it('deletes what was chosen for ever, also when others took a part of it out of 
   store.registerModule('team', teamModule);
   store.registerModule('teamRecycle', teamRecycleModule);
   await store.dispatch('teamRecycle/teamSwitch', new TeamNode({ team_uin: 7 }));
+  await store.dispatch('teamRecycle/loadFiles');
   const bin = store.state.teamRecycle!.rootNode!;
   const chosen = bin.getKidNodes();
   file_list = [{ file_id: 'b' }];

@@ -48,9 +48,8 @@ export const teamRecycleModule = defineModule({
   },
 
   actions: {
-    async teamSwitch({ commit }, team: TeamNode) {
+    teamSwitch({ commit }, team: TeamNode) {
       commit('setCurTeamNode', team);
-      await this.dispatch('loadFiles');
     },
 
     async loadFiles({ state: { listing, rootNode } }) {

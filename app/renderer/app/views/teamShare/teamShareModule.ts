@@ -36,9 +36,8 @@ export const teamShareModule = defineModule({
 
   actions: {
     ...view.actions,
-    async teamSwitch({ commit }, team: TeamNode) {
+    teamSwitch({ commit }, team: TeamNode) {
       commit('setCurTeamNode', team);
-      await this.dispatch('loadShares');
     },
   },
 });

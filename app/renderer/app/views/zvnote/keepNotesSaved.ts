@@ -6,7 +6,11 @@ const SAVING_INTERVAL = 10_000;
 /** Sending a long text would hold up a key, so it leaves between two. */
 const LONGEST_WAIT = 1000;
 
-const isThere = () => unsavedNotes(store.state.zvnote!).length > 0;
+/** A picture that can't come into the drive waits on this computer, and nobody for it. */
+const isThere = () => {
+  const state = store.state.zvnote!;
+  return unsavedNotes(state).some((note) => note.isChanged() || state.isUploading);
+};
 const save = () => store.dispatch('zvnote/autoSave');
 
 /** Saves from time to time, and before the client quits or the page is loaded anew. */

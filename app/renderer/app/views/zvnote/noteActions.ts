@@ -1,8 +1,16 @@
 import { emitter } from '@core/emitter';
 import { here } from '@core/place';
 import { store } from '@core/store';
-import type { NoteNode } from '@shared/model/noteNode';
-import { openDialog, showWhile, zvConfirm, zvToast, type MenuEntry } from '@shared/ui';
+import type { OwnNote } from '@features/notes';
+import {
+  inSameEvent,
+  oneAtATime,
+  openDialog,
+  showWhile,
+  zvConfirm,
+  zvToast,
+  type MenuEntry,
+} from '@shared/ui';
 import ZvNoteMoveGroup from './ZvNoteMoveGroup.vue';
 
 const actions = { share, modifyGroup, remove, revert, removePermently };
@@ -17,28 +25,32 @@ const deletedNoteMenuItems: NoteEntry[] = [
   { name: '永久删除', icon: 'trash', method: 'removePermently' },
 ];
 
-export function toolbarEntries(note: NoteNode | null): NoteEntry[] {
+export function toolbarEntries(note: OwnNote | null): NoteEntry[] {
   return note?.hasDeleted() ? deletedNoteMenuItems : [shareEntry, removeEntry];
 }
 
-export function menuEntries(note: NoteNode): NoteEntry[] {
+export function menuEntries(note: OwnNote): NoteEntry[] {
   if (note.hasDeleted()) return deletedNoteMenuItems;
   if (isBlankDraft(note)) return [removeEntry];
   return [shareEntry, { ...groupEntry, split: true }, removeEntry];
 }
 
-export function runEntry(method: string, note: NoteNode): void {
+export function runEntry(method: string, note: OwnNote): void {
   void actions[method as keyof typeof actions](note);
 }
 
-/** Only a note that the service knows can change its group, so a new one is saved first. */
-export async function modifyGroup(note: NoteNode): Promise<void> {
-  if (isBlankDraft(note)) return zvToast.error('空笔记不支持更改分组，请写完笔记后更改哦~');
-  if (!note.getId()) await save(note);
-  if (note.getId()) openDialog(ZvNoteMoveGroup, (onClose) => ({ curNoteNode: note, onClose }));
+export function modifyGroup(note: OwnNote): void {
+  if (isBlankDraft(note)) zvToast.error('空笔记不支持更改分组，请写完笔记后更改哦~');
+  else void askForGroup(note);
 }
 
-async function share(note: NoteNode): Promise<void> {
+/** Only a note that the service knows can change its group, so a new one is saved first. */
+const askForGroup = oneAtATime(async (note: OwnNote) => {
+  if (!note.isStored) await inSameEvent(save(note));
+  if (note.isStored) openDialog(ZvNoteMoveGroup, (onClose) => ({ curNoteNode: note, onClose }));
+});
+
+async function share(note: OwnNote): Promise<void> {
   if (isBlankDraft(note)) return zvToast.error('空笔记不支持分享');
   const place = here();
   if (await save(note)) {
@@ -46,25 +58,25 @@ async function share(note: NoteNode): Promise<void> {
   }
 }
 
-function save(note: NoteNode): Promise<boolean> {
+function save(note: OwnNote): Promise<boolean> {
   return showWhile(store.dispatch('zvnote/saveNote', note));
 }
 
-function remove(note: NoteNode): void {
+function remove(note: OwnNote): void {
   zvConfirm.info({
     title: '删除笔记',
     msg: '确定要删除这个笔记吗？',
     item: note.getName(),
-    desc: note.getId() ? '已删除的笔记可以在"最近删除"找回' : '',
+    desc: note.isStored ? '已删除的笔记可以在"最近删除"找回' : '',
     ok: () => store.dispatch('zvnote/removeNote', note),
   });
 }
 
-function revert(note: NoteNode): Promise<void> {
+function revert(note: OwnNote): Promise<void> {
   return store.dispatch('zvnote/revertNote', note);
 }
 
-function removePermently(note: NoteNode): void {
+function removePermently(note: OwnNote): void {
   zvConfirm.alert({
     title: '永久删除笔记',
     msg: '确定要永久删除这个笔记吗？',
@@ -74,6 +86,6 @@ function removePermently(note: NoteNode): void {
   });
 }
 
-function isBlankDraft(note: NoteNode): boolean {
-  return !note.getId() && store.state.zvnote!.emptied.has(note);
+function isBlankDraft(note: OwnNote): boolean {
+  return !note.isStored && note.isBlank;
 }

@@ -2,6 +2,8 @@ import type { Order, Report, ResultOf, ValuesOf, WorkName } from './previewWorke
 
 const LONGEST_START = 60_000;
 const IDLE_TIME = 30_000;
+/** Others wait for their turn meanwhile, but a new start costs time, too. */
+const LONGEST_UNWANTED = 1000;
 
 /** Does one thing after the other, and starts anew when one has taken too long. */
 export class EndableWorker {
@@ -9,10 +11,7 @@ export class EndableWorker {
   private last: Promise<unknown> = Promise.resolve();
   private idle: number | undefined;
 
-  /**
-   * Answers nothing when it is not wanted any more as its turn comes. Rejects with a `RangeError` what
-   * exceeds the limits.
-   */
+  /** Answers nothing when it is not wanted any more. Rejects with a `RangeError` what exceeds the limits. */
   run<Name extends WorkName>(
     name: Name,
     values: Readonly<ValuesOf<Name>>,
@@ -20,17 +19,18 @@ export class EndableWorker {
     isWanted: () => boolean,
   ): Promise<ResultOf<Name> | undefined> {
     const turn = this.last.then(() =>
-      isWanted() ? this.carryOut({ name, values: [...values] }, longest) : undefined,
+      isWanted() ? this.carryOut({ name, values: [...values] }, longest, isWanted) : undefined,
     );
     this.last = turn.catch(() => {});
     return turn as Promise<ResultOf<Name> | undefined>;
   }
 
-  private carryOut(order: Order, longest: number): Promise<unknown> {
+  private carryOut(order: Order, longest: number, isWanted: () => boolean): Promise<unknown> {
     clearTimeout(this.idle);
     const worker = (this.worker ??= new Worker(new URL('./previewWorker.ts', import.meta.url), {
       type: 'module',
     }));
+    let check: number | undefined;
     const result = new Promise((resolve, reject) => {
       let deadline: number;
       const giveUp = () => {
@@ -45,8 +45,15 @@ export class EndableWorker {
       giveUpAfter(LONGEST_START);
       worker.onmessage = ({ data }: MessageEvent<Report>) => {
         clearTimeout(deadline);
-        if ('begun' in data) giveUpAfter(longest);
-        else if ('error' in data) reject(data.error);
+        if ('begun' in data) {
+          giveUpAfter(longest);
+          check = window.setInterval(() => {
+            if (isWanted()) return;
+            clearTimeout(deadline);
+            this.end();
+            resolve(undefined);
+          }, LONGEST_UNWANTED);
+        } else if ('error' in data) reject(data.error);
         else resolve(data.result);
       };
       worker.onerror = ({ message }) => {
@@ -56,7 +63,10 @@ export class EndableWorker {
       };
       worker.postMessage(order);
     });
-    return result.finally(() => (this.idle = window.setTimeout(() => this.end(), IDLE_TIME)));
+    return result.finally(() => {
+      clearInterval(check);
+      this.idle = window.setTimeout(() => this.end(), IDLE_TIME);
+    });
   }
 
   private end(): void {

@@ -1,5 +1,6 @@
 import codeTheme from 'codemirror/theme/dracula.css?inline';
 import { pageSetting } from '@shared/base/pageSetting';
+import { pause } from '@shared/base/pause';
 import { EndableWorker } from './endableWorker';
 import { finishBlock } from './finishBlock';
 import styles from './preview.css?inline';
@@ -12,6 +13,10 @@ const MOST_TYPED = 100_000;
 /** In characters of markup: laying out more would take seconds. */
 const MOST_DRAWN = 10_000_000;
 
+/** In milliseconds: new text waits so long for its drawings, while the text that it replaces stays. */
+const PATIENCE = 2000;
+const PATIENCE_AT_FIRST = 200;
+
 const writer = new EndableWorker();
 
 interface ShownBlock {
@@ -19,14 +24,18 @@ interface ShownBlock {
   nodes: ChildNode[];
   /** In characters of the markup that has taken the place of text. */
   drawn: number;
+  /** Drawn, or not worth waiting for any longer. */
+  ready: Promise<void>;
 }
 
 /** The document of a preview's frame. */
 export class PreviewPage {
   readonly content: HTMLElement;
   private shown: ShownBlock[] = [];
+  /** What is shown, and what is about to be. */
+  private wanted = new Set<ShownBlock>();
   private drawn = 0;
-  private wanted: object | undefined;
+  private latest: object | undefined;
 
   constructor(private readonly page: Document) {
     page.documentElement.lang = 'zh-CN';
@@ -38,56 +47,79 @@ export class PreviewPage {
     page.addEventListener('auxclick', (event) => this.followClick(event));
   }
 
-  /** Only the latest text counts. */
+  /** Only the latest text counts. What is new in it comes with its drawings, so that nothing flickers. */
   async show(text: string): Promise<void> {
-    const wanted = (this.wanted = {});
-    const isWanted = () => wanted === this.wanted;
+    this.stop();
+    const latest = (this.latest = {});
+    const isLatest = () => latest === this.latest && this.isOpen();
     const blocks = await writer
-      .run('blocks', [text, pageSetting('diagramServer')], LONGEST_WRITING, isWanted)
+      .run('blocks', [text, pageSetting('diagramServer')], LONGEST_WRITING, isLatest)
       .catch(() => [asTyped(text)]);
-    if (blocks && isWanted()) this.place(blocks);
+    if (!blocks || !isLatest()) return;
+    const next = this.build(blocks);
+    this.want([...this.shown, ...next]);
+    await Promise.all(next.map(({ ready }) => ready));
+    if (isLatest()) this.place(next);
   }
 
-  /** Gives up a rendering that is under way; what is shown stays. */
+  /** Gives up a text that is under way; what is shown stays. */
   stop(): void {
-    this.wanted = undefined;
+    this.latest = undefined;
   }
 
-  /** Blocks that read as before stay, with their pictures and drawings. */
-  private place(blocks: string[]): void {
+  /** A frame that was taken away keeps its document. */
+  private isOpen(): boolean {
+    return this.page.defaultView !== null;
+  }
+
+  private want(blocks: ShownBlock[]): void {
+    this.wanted = new Set(blocks);
+    this.drawn = [...this.wanted].reduce((sum, { drawn }) => sum + drawn, 0);
+  }
+
+  /** Blocks that read as before stay, with their pictures and drawings, also those that are being drawn. */
+  private build(blocks: string[]): ShownBlock[] {
     const unused = new Map<string, ShownBlock[]>();
-    for (const block of this.shown) {
+    for (const block of this.wanted) {
       const key = keyOf(block.html);
       if (!unused.get(key)?.push(block)) unused.set(key, [block]);
     }
-    this.shown = blocks.map((html) => {
+    return blocks.map((html) => {
       const kept = unused.get(keyOf(html))?.shift();
-      return kept ? renumber(kept, html) : this.build(html);
+      return kept ? renumber(kept, html) : this.buildBlock(html);
     });
-    for (const { nodes, drawn } of [...unused.values()].flat()) {
-      nodes.forEach((node) => node.remove());
-      this.drawn -= drawn;
-    }
-    let next = this.content.firstChild;
-    for (const node of this.shown.flatMap(({ nodes }) => nodes)) {
-      if (node === next) next = next.nextSibling;
-      else this.content.insertBefore(node, next);
-    }
   }
 
-  private build(html: string): ShownBlock {
+  private buildBlock(html: string): ShownBlock {
     const template = document.createElement('template');
     template.innerHTML = html.trim();
-    const block = { html, nodes: [...template.content.childNodes], drawn: 0 };
-    finishBlock(template.content, (length) => this.takeRoom(block, length));
+    const content = this.page.adoptNode(template.content);
+    const block = { html, nodes: [...content.childNodes], drawn: 0, ready: Promise.resolve() };
+    const drawings = finishBlock(content, (length) => this.takeRoom(block, length));
+    const patience = this.shown.length > 0 ? PATIENCE : PATIENCE_AT_FIRST;
+    block.ready = Promise.race([drawings, pause(patience)]);
     return block;
   }
 
-  private takeRoom(block: ShownBlock, length: number): boolean {
-    if (!block.nodes[0]?.isConnected || this.drawn + length > MOST_DRAWN) return false;
+  private takeRoom(block: ShownBlock, length = 0): boolean {
+    if (!this.isOpen() || !this.wanted.has(block) || this.drawn + length > MOST_DRAWN) return false;
     this.drawn += length;
     block.drawn += length;
     return true;
+  }
+
+  private place(blocks: ShownBlock[]): void {
+    const before = this.shown;
+    this.shown = blocks;
+    this.want(blocks);
+    for (const block of before) {
+      if (!this.wanted.has(block)) block.nodes.forEach((node) => node.remove());
+    }
+    let next = this.content.firstChild;
+    for (const node of blocks.flatMap(({ nodes }) => nodes)) {
+      if (node === next) next = next.nextSibling;
+      else this.content.insertBefore(node, next);
+    }
   }
 
   /** Links within the note scroll to their place, and only those to the web open anything. */

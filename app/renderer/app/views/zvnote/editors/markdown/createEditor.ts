@@ -19,6 +19,13 @@ defineBoundedMode('note', { name, xml: false });
 
 const EMPTY_LIST_ITEM = /^\s*[-*+] (\[[ x]\] )?$/;
 
+// Their bar stays until it is left, and takes its marks along.
+Object.assign(CodeMirror.commands, {
+  find: CodeMirror.commands.findPersistent,
+  findNext: CodeMirror.commands.findPersistentNext,
+  findPrev: CodeMirror.commands.findPersistentPrev,
+});
+
 const phrases = {
   'Search:': '查找：',
   '(Use /re/ syntax for regexp search)': '（/…/ 表示正则表达式）',

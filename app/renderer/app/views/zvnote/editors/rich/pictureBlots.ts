@@ -1,6 +1,6 @@
 import { BlockEmbed } from 'quill/blots/block';
 import InlinePicture from 'quill/formats/image';
-import { addressOf, isPreview } from '@features/notes/previewAddresses';
+import { addressOf, isPreview, refusals } from '@features/notes/previewAddresses';
 import { PICTURE_BLOCK } from '@features/notes/storedForm';
 
 /**
@@ -13,6 +13,14 @@ function show(picture: HTMLImageElement, address: string): HTMLImageElement {
   if (isPreview(address)) previews.set(picture, address);
   picture.setAttribute('src', addressOf(address));
   return picture;
+}
+
+/** Says at a picture that waits why it does. */
+function tellReason(picture: Element): void {
+  const reason = refusals.get(valueOf(picture));
+  const place = picture.closest('.image-wrap') ?? picture;
+  if (reason) place.setAttribute('title', reason);
+  else place.removeAttribute('title');
 }
 
 function valueOf(picture: Element | null): string {
@@ -29,7 +37,9 @@ export class PictureLine extends BlockEmbed {
     const block = super.create() as HTMLElement;
     block.contentEditable = 'false';
     const wrap = Object.assign(document.createElement('div'), { className: 'image-wrap' });
-    wrap.append(show(Object.assign(new Image(), { alt: '' }), address));
+    const picture = show(Object.assign(new Image(), { alt: '' }), address);
+    wrap.append(picture);
+    tellReason(picture);
     block.append(wrap);
     return block;
   }
@@ -42,7 +52,9 @@ export class PictureLine extends BlockEmbed {
 /** A picture within a line. */
 export class PictureWithin extends InlinePicture {
   static override create(address: string): Element {
-    return show(super.create(address) as HTMLImageElement, address);
+    const picture = show(super.create(address) as HTMLImageElement, address);
+    tellReason(picture);
+    return picture;
   }
 
   static override value(picture: Element): string {
@@ -50,7 +62,11 @@ export class PictureWithin extends InlinePicture {
   }
 }
 
-/** Gives the pictures that have arrived their addresses. Answers those that were refused. */
+export function tellReasons(root: Element): void {
+  root.querySelectorAll('img').forEach(tellReason);
+}
+
+/** Gives the pictures that have arrived their addresses. Answers those that were damaged. */
 export function settlePictures(root: Element): HTMLImageElement[] {
   const pictures = [...root.querySelectorAll<HTMLImageElement>('img[src^="blob:"]')];
   return pictures.filter((picture) => {

@@ -1,9 +1,9 @@
 import Quill, { Delta } from 'quill';
-import { ref, shallowRef } from 'vue';
+import { ref, shallowRef, watch } from 'vue';
 import { store } from '@core/store';
-import { isEditable } from '@features/notes';
+import { isEditable, type OwnNote } from '@features/notes';
 import { takePicture } from '@features/notes/pictures';
-import { addressOf, isPreview } from '@features/notes/previewAddresses';
+import { addressOf, isPreview, refusals } from '@features/notes/previewAddresses';
 import {
   outputWriter,
   preprocessInputHtml,
@@ -11,11 +11,10 @@ import {
   titleAndSummary,
   UNNAMED,
 } from '@features/notes/storedForm';
-import type { NoteNode } from '@shared/model/noteNode';
 import { zvToast } from '@shared/ui';
 import { keptPlace } from '../keptPlace';
 import { createQuill } from './createQuill';
-import { PictureLine, PictureWithin, settlePictures } from './pictureBlots';
+import { PictureLine, PictureWithin, settlePictures, tellReasons } from './pictureBlots';
 import { MARK_COLOUR, type Formats } from './tools';
 
 /** The editor drops the last line of what it reads, when that is a plain one. */
@@ -28,7 +27,7 @@ export class RichEditor {
   private readonly quill: Quill;
   private readonly storedForm: () => string;
   private readonly isPenTaken = ref(false);
-  private note: NoteNode | null = null;
+  private note: OwnNote | null = null;
   /** The note's content as the editor knows it: any other has come from elsewhere. */
   private content = '';
 
@@ -42,6 +41,7 @@ export class RichEditor {
     this.storedForm = outputWriter(this.quill.root);
     this.quill.on('text-change', () => this.write());
     this.quill.on('editor-change', () => queueMicrotask(() => this.readFormats()));
+    watch(refusals, () => tellReasons(this.quill.root), { flush: 'post' });
     this.quill.root.addEventListener('mouseup', () => setTimeout(() => this.markPen()));
   }
 
@@ -49,7 +49,7 @@ export class RichEditor {
     return this.isPenTaken.value || this.formats.value.background === MARK_COLOUR;
   }
 
-  show(note: NoteNode | null): void {
+  show(note: OwnNote | null): void {
     const isOther = note !== this.note;
     if (isOther || (note && !this.holds(note.getContent()))) this.load(note);
     const canEdit = note !== null && isEditable(note);
@@ -105,15 +105,15 @@ export class RichEditor {
   private holds(content: string): boolean {
     if (this.content === content) return true;
     this.content = replacePreviews(this.content, addressOf);
-    for (const refused of settlePictures(this.quill.root)) {
-      const blot = Quill.find(refused, true);
+    for (const damaged of settlePictures(this.quill.root)) {
+      const blot = Quill.find(damaged, true);
       const place = blot instanceof Quill ? 0 : this.quill.getIndex(blot!);
       this.quill.updateContents(new Delta().retain(place).delete(1), 'api');
     }
     return this.content === content;
   }
 
-  private load(note: NoteNode | null): void {
+  private load(note: OwnNote | null): void {
     const { quill } = this;
     const isOther = note !== this.note;
     if (isOther) this.endWriting();
