@@ -1,4 +1,5 @@
 import type { App } from 'vue';
+import { failureText } from '@shared/base/failureText';
 import { bridge } from '@shared/bridge';
 import { report } from '@shared/base/report';
 
@@ -18,9 +19,10 @@ export function reportErrors(app: App): void {
     report.log({ key: 'quelm.jserror', log: ['[Error]', message, error?.stack ?? ''] });
   };
   window.addEventListener('error', ({ message, error }) => reportUncaught(message, error));
-  window.addEventListener('unhandledrejection', ({ reason }) =>
-    reportUncaught(String(reason?.message ?? reason?.msg ?? reason), reason),
-  );
+  window.addEventListener('unhandledrejection', ({ reason }) => {
+    if (failureText(reason))
+      reportUncaught(String(reason?.message ?? reason?.msg ?? reason), reason);
+  });
   app.config.errorHandler = (error, _component, place) => {
     console.error(error);
     window.Ostrum.error(String(error), (error as Error | undefined)?.stack);

@@ -5,7 +5,7 @@ import { request } from '@shared/requests/request';
 import { driveSpace } from '@shared/spaces';
 import { announce } from '@core/changes';
 import { store } from '@core/store';
-import { showWhile, zvLimit, zvToast } from '@shared/ui';
+import { zvLimit, zvToast } from '@shared/ui';
 import { callerSpace, firstOf, type Nodes, type OperatorOptions } from './operatorOptions';
 import { refreshIfOutdated } from './refreshView';
 
@@ -27,8 +27,7 @@ async function createFolder(placeholder: FileNode, options: OperatorOptions): Pr
   const replaceBy = replacerOf(placeholder, options.mod);
   let created: FileNode;
   try {
-    const request = space.createDir(place, placeholder.getTempname());
-    created = new FileNode(await showWhile(request));
+    created = new FileNode(await space.createDir(place, placeholder.getTempname()));
   } catch (error) {
     const msg = failureText(error);
     logger.error(`createdir fail msg: ${msg}`);
@@ -55,7 +54,7 @@ async function createOfficeDocument(
       pdir_key: placeholder.getPdirKey(),
       filename: name.replace(/\.[^.]*$/, ''),
     };
-    const answer = await showWhile(request.webapp({ name: 'ZyvoDocNewEx', data }));
+    const answer = await request.webapp({ name: 'ZyvoDocNewEx', data });
     const { doc_item: item = {} } = answer;
     const { file_id, doc_key, owner_name, owner_uin, pdir_key, ppdir_key } = item;
     const created = new FileNode({

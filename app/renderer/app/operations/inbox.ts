@@ -5,7 +5,7 @@ import type { FileNode } from '@shared/model/fileNode';
 import { namespace as diskServices } from '@shared/requests/diskServices';
 import { toFullDirItem } from '@shared/requests/itemRecords';
 import { driveSpace } from '@shared/spaces';
-import { openDialog, showWhile, zvConfirm, zvLimit, zvToast } from '@shared/ui';
+import { openDialog, zvConfirm, zvLimit, zvToast } from '@shared/ui';
 import { firstOf, type Nodes, type OperatorOptions } from './operatorOptions';
 import { refreshIfOutdated } from './refreshView';
 
@@ -15,9 +15,9 @@ export async function inbox(nodes: Nodes, { mod, isCurrent }: OperatorOptions): 
   if (!folder) return;
   if (!storage.get('isNewUser')) storage.set('isNewUser', 'yes');
   const [inboxInfo, { ZvInboxDialog }] = await Promise.all([
-    showWhile(diskServices('PERSON').addInbox({ dirItem: toFullDirItem(folder) })).catch(
-      (error: unknown) => tellFailure(error, mod),
-    ),
+    diskServices('PERSON')
+      .addInbox({ dirItem: toFullDirItem(folder) })
+      .catch((error: unknown) => tellFailure(error, mod)),
     import('@features/inbox'),
   ]);
   if (!inboxInfo) return;

@@ -9,8 +9,9 @@ import type {
 import { headOf } from '@protocol/commands';
 import { bridge } from '../bridge';
 import { bussType } from '../base/businessTypes';
+import { asked, askedCalls } from './asked';
 import { bringsSafeToken, noticingTokenEnd } from './safeTokenEnd';
-import { noticed, noticingRefusals } from './teamRefusals';
+import { noticed } from './teamRefusals';
 
 /** Requests for one space: the user's own drive, or the team space that is current. */
 export class BaseService {
@@ -49,7 +50,8 @@ export class BaseService {
     data: CommandRequest<Name> = {},
     extReqHead: ExtReqHead = headOf(this.space()),
   ): Promise<CommandAnswer<Name>> {
-    const request = bridge().relq.invoke({ name, extReqHead, data });
+    const command = { name, extReqHead, data };
+    const request = asked(name, command, () => bridge().relq.invoke(command));
     const answer = bringsSafeToken(data) ? noticingTokenEnd(request) : request;
     const isOfTeam = extReqHead.buss_type === bussType.ZYVO_TEAM;
     return isOfTeam ? noticed(answer, extReqHead.zyvo_team_info?.team_uin) : answer;
@@ -63,16 +65,18 @@ export class BaseService {
   /** The typed calls of the drive, for this object's space as it is now. */
   disk(): DiskBridge {
     const { sdk } = bridge();
-    return this._buss_type ? this.heard(sdk.inSpace(this.space()).disk) : sdk.disk;
+    return this.asking(this._buss_type ? sdk.inSpace(this.space()).disk : sdk.disk);
   }
 
   /** The typed calls of this object's team. */
   team(): SpaceSdkBridge['team'] {
-    return this.heard(bridge().sdk.inSpace(this.space()).team);
+    return this.asking(bridge().sdk.inSpace(this.space()).team);
   }
 
-  private heard<Calls extends object>(calls: Calls): Calls {
-    return this._buss_type === bussType.ZYVO_TEAM ? noticingRefusals(calls, this._team_uin) : calls;
+  private asking<Calls extends object>(calls: Calls): Calls {
+    const space = this.space();
+    if (space.bussType !== bussType.ZYVO_TEAM) return askedCalls(calls, space);
+    return askedCalls(calls, space, (answer) => noticed(answer, space.teamUin));
   }
 
   private space(): RequestSpace {

@@ -1,5 +1,6 @@
 import type { NoteAddMsgReq, NoteGroupItem, NoteItem, NoteModifyMsgReq } from '@protocol';
 import { bridge } from '../bridge';
+import { askedCalls } from './asked';
 import { BaseService } from './baseService';
 import { serviceNamespace } from './serviceNamespace';
 
@@ -11,6 +12,8 @@ interface Page {
 }
 
 const sdk = () => bridge().sdk.note;
+/** The editor shows by itself what is loaded and saved. */
+const filing = () => askedCalls(sdk());
 
 /** Notes and their groups. Every answer and every failure reaches the caller unchanged. */
 export class NoteService extends BaseService {
@@ -40,7 +43,7 @@ export class NoteService extends BaseService {
   }
 
   deleteNote({ note_ids }: { note_ids: string[] }) {
-    return sdk().deleteNote({ note_ids });
+    return filing().deleteNote({ note_ids });
   }
 
   clearRecycleNote({ note_ids }: { note_ids: string[] }) {
@@ -60,20 +63,20 @@ export class NoteService extends BaseService {
   }
 
   addNoteGroup({ group_name }: { group_name: string }) {
-    return sdk().addNoteGroup(group_name);
+    return filing().addNoteGroup(group_name);
   }
 
   modifyNoteGroup(change: { group_id: number; src_group_name: string; dst_group_name: string }) {
     const group = { group_id: change.group_id, group_name: change.src_group_name };
-    return sdk().modifyNoteGroup(group, change.dst_group_name);
+    return filing().modifyNoteGroup(group, change.dst_group_name);
   }
 
   deleteNoteGroup({ group_id, group_name }: NoteGroupItem) {
-    return sdk().deleteNoteGroup({ group_id, group_name });
+    return filing().deleteNoteGroup({ group_id, group_name });
   }
 
   moveNoteToGroup({ note_ids, dst_group_id }: { note_ids: string[]; dst_group_id: number }) {
-    return sdk().moveNoteToGroup(note_ids, dst_group_id);
+    return filing().moveNoteToGroup(note_ids, dst_group_id);
   }
 }
 

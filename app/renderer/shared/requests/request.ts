@@ -3,6 +3,7 @@ import type { CommandAnswer, CommandName } from '@protocol';
 import { bridge } from '../bridge';
 import { resultCodes } from '@protocol/resultCodes';
 import { account } from './account';
+import { asked } from './asked';
 import { bringsSafeToken, noticeTokenEnd } from './safeTokenEnd';
 
 let loginUin: number | string | undefined;
@@ -17,7 +18,7 @@ export const request = {
     command: RelqRequestRecord<Name>,
   ): Promise<CommandAnswer<Name>> {
     try {
-      return await bridge().relq.invoke(command);
+      return await asked(command.name, command, () => bridge().relq.invoke(command));
     } catch (error) {
       if (bringsSafeToken(command.data)) noticeTokenEnd(error);
       throw isLoginOver(error as SdkError)

@@ -22,19 +22,7 @@ export function keepQuietAbout(teamUin: number | undefined): void {
   lostTeam = teamUin;
 }
 
-/** The same calls, whose refusals are noticed on their way to the caller. */
-export function noticingRefusals<Calls extends object>(calls: Calls, teamUin?: number): Calls {
-  return new Proxy(calls, {
-    get(target, name) {
-      const call = Reflect.get(target, name) as unknown;
-      if (typeof call !== 'function') return call;
-      return (...args: unknown[]) =>
-        noticed(Reflect.apply(call, target, args) as PromiseLike<unknown>, teamUin);
-    },
-  });
-}
-
-/** A promise, or a list that may answer twice. */
+/** Takes a promise, or a list that may answer twice, as it is, and notices its refusal. */
 export function noticed<Answer extends PromiseLike<unknown>>(
   answer: Answer,
   teamUin?: number,

@@ -1,6 +1,7 @@
 import { shallowReactive, watch } from 'vue';
 import type { SdkError, SdkReadbale } from '@bridge';
 import type { ItemHolder, ListItem } from '@shared/model/listItem';
+import { unasked } from '@shared/requests/asked';
 import { PageChain, type ListingPage, type Page, type PagePlace } from './pageChain';
 import { ShownItems } from './shownItems';
 
@@ -65,7 +66,7 @@ export class Listing<Item extends ListItem, Holder extends ItemHolder<Item>> {
     this.beganAt = performance.now();
     const fresh = { arrived: [], unwished: 0, pausedUntil: 0, hasTold: !isAsked };
     this.run = { holder, chain, shown, goal, isAnew: goal > 0, ...fresh };
-    return this.ask(this.run);
+    return unasked(() => this.ask(this.run!));
   }
 
   /** Whether it was the holder's list that was begun last. */

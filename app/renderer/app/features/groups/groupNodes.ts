@@ -3,7 +3,7 @@ import { report } from '@shared/base/report';
 import { failureText } from '@shared/base/failureText';
 import { ShareDirNode } from '@shared/model/shareDirNode';
 import { namespace as shareServices } from '@shared/requests/shareServices';
-import { showWhile, zvToast } from '@shared/ui';
+import { zvToast } from '@shared/ui';
 
 const MOST_SHOWN_MEMBERS = 4;
 
@@ -26,7 +26,7 @@ export function unnamedGroup(user: ShareDirUser): ShareDirNode {
 export async function createGroup(dirName: string): Promise<ShareDirNode | undefined> {
   report.hot('sharedir_create');
   try {
-    const { dir } = await showWhile(shareServices('PERSON').createShareDir({ dirName }));
+    const { dir } = await shareServices('PERSON').createShareDir({ dirName });
     return new ShareDirNode(dir!);
   } catch (error) {
     zvToast.error(failureText(error));

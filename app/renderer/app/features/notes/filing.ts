@@ -1,4 +1,4 @@
-import { zvConfirm, zvToast } from '@shared/ui';
+import { inSameEvent, zvConfirm, zvToast } from '@shared/ui';
 import { nameGroupOf, recount } from './counts';
 import { loadNotes, switchGroup } from './listing';
 import {
@@ -33,7 +33,7 @@ async function removeWhole(
   question: { title: string; item: string },
   remove: () => Promise<void>,
 ): Promise<void> {
-  const saves = await Promise.all(notes.map((note) => saveOnRequest(state, note)));
+  const saves = await inSameEvent(Promise.all(notes.map((note) => saveOnRequest(state, note))));
   if (saves.every(Boolean)) return remove();
   if (notes.some(({ isRefused }, place) => !saves[place] && !isRefused)) return;
   zvConfirm.alert({
@@ -75,6 +75,7 @@ export function revertNote(state: NoteState, note: OwnNote): Promise<void> {
 
 export function moveNote(state: NoteState, note: OwnNote, groupId: number): Promise<void> {
   return note.inTurn(async () => {
+    if (note.getGroupId() === groupId) return;
     const request = { note_ids: [note.getId()], dst_group_id: groupId };
     const [result] = (await noteService.moveNoteToGroup(request)).ret_msg;
     if (!result || result.retcode) throw new Error(result?.retmsg);
@@ -82,6 +83,7 @@ export function moveNote(state: NoteState, note: OwnNote, groupId: number): Prom
     nameGroupOf(state, note);
     recount(state);
     if (state.curGroupId > 0 && state.curGroupId !== groupId) removeLocalNote(state, note);
+    zvToast.ok('移动分组成功！');
   });
 }
 

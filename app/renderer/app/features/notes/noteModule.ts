@@ -113,15 +113,13 @@ export const noteModule = defineModule({
         zvToast.error('移动分组失败，请重新尝试！');
         return false;
       }
-      zvToast.ok('移动分组成功！');
       return true;
     },
 
     /** Answers the new group's id, or nothing when it was refused. */
-    addGroup: ({ state }, name: string) =>
-      showWhile(filing.addGroup(state, name)).catch(showFailure),
+    addGroup: ({ state }, name: string) => filing.addGroup(state, name).catch(showFailure),
     renameGroup: ({ state }, { group, name }: { group: NoteGroup; name: string }) =>
-      showWhile(filing.renameGroup(state, group, name)).catch(showFailure),
+      filing.renameGroup(state, group, name).catch(showFailure),
     removeGroup: ({ state }, group: NoteGroup) =>
       filing.removeGroup(state, group).catch(showFailure),
 

@@ -2,7 +2,7 @@ import { ref } from 'vue';
 import { failureText } from '@shared/base/failureText';
 import { report } from '@shared/base/report';
 import { namespace as shareServices } from '@shared/requests/shareServices';
-import { showWhile, zvToast } from '@shared/ui';
+import { zvToast } from '@shared/ui';
 import { isSharePassword, randomPassword } from './sharePassword';
 
 /**
@@ -19,7 +19,7 @@ export function useLinkPassword(shareKey: string, saved: (password: string) => v
   let failures = 0;
 
   function inTurn(wish: () => Promise<void>): void {
-    lastWish = showWhile(lastWish.then(wish)).catch((error) => {
+    lastWish = lastWish.then(wish).catch((error) => {
       failures += 1;
       zvToast.error(failureText(error));
     });

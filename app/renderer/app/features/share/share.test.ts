@@ -1,10 +1,10 @@
 // @vitest-environment happy-dom
 import { flushPromises, mount } from '@vue/test-utils';
-import { afterEach, beforeEach, expect, it, onTestFinished, vi } from 'vitest';
+import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import { startTestWindow } from '@core/testWindow';
 import { textClipboard } from '@shared/base/textClipboard';
 import { FileNode } from '@shared/model/fileNode';
-import { zvProgress, zvToast } from '@shared/ui';
+import { zvToast } from '@shared/ui';
 import { useLinkPassword } from './linkPassword';
 import { receiversOf, withoutReceiver, withPicked } from './receivers';
 import { randomPassword } from './sharePassword';
@@ -82,21 +82,6 @@ it('passes no link on without the password that it could not be given', async ()
   password.add();
   expect([await password.settle(), said]).toEqual([false, ['refused']]);
   expect(await password.settle()).toBe(true);
-});
-
-it('shows that a slow service is at work on the password', async () => {
-  vi.useFakeTimers();
-  onTestFinished(() => void vi.useRealTimers());
-  let answer = () => {};
-  slowness = new Promise<void>((resolve) => (answer = resolve));
-  const show = vi.spyOn(zvProgress, 'show');
-  useLinkPassword('key', () => {}).add();
-  await vi.advanceTimersByTimeAsync(1500);
-  expect(show).toHaveBeenCalledOnce();
-  const hide = vi.spyOn(zvProgress, 'hide');
-  answer();
-  await vi.advanceTimersByTimeAsync(0);
-  expect(hide).toHaveBeenCalled();
 });
 
 it('copies the link with its password, also when the dialog is closed before the answer', async () => {

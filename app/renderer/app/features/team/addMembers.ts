@@ -1,4 +1,4 @@
-import { inSameEvent, oneAtATime, openDialog } from '@shared/ui';
+import { inSameEvent, openDialog } from '@shared/ui';
 import type { TeamGroup } from './teamGroup';
 import type { TeamMember } from './teamMember';
 
@@ -18,8 +18,8 @@ export async function addTeamMembers({ add, ...choices }: Choices): Promise<void
   await openDialog(TeamAddMemberDialog, (finish: () => void) => ({
     ...choices,
     onClose: () => finish(),
-    onSubmit: oneAtATime(async (groups: TeamGroup[], members: TeamMember[]) => {
+    async onSubmit(groups: TeamGroup[], members: TeamMember[]) {
       if (await add(groups, members)) finish();
-    }),
+    },
   })).answer;
 }

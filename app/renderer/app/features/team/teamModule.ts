@@ -9,7 +9,7 @@ import { namespace as searchServices } from '@shared/requests/searchServices';
 import { namespace as shareServices } from '@shared/requests/shareServices';
 import { keepQuietAbout } from '@shared/requests/teamRefusals';
 import { namespace as teamServices } from '@shared/requests/teamServices';
-import { showWhile, zvToast } from '@shared/ui';
+import { zvToast } from '@shared/ui';
 import { defineModule } from '@core/defineModule';
 import { emitter } from '@core/emitter';
 import { router } from '@core/router';
@@ -253,7 +253,7 @@ export const teamModule = defineModule({
       if (!team || !member) return;
       try {
         const request = { uin: member.getUin(), name };
-        await showWhile(teamServices.ofTeam(team.getTeamUin()).modifyMember(request));
+        await teamServices.ofTeam(team.getTeamUin()).modifyMember(request);
       } catch (error) {
         return zvToast.error(failureText(error));
       }

@@ -5,6 +5,7 @@ import { store } from '@core/store';
 import { fileNoticeDialog } from '@features/itemNotices';
 import { trackInBox } from '@kit/progress';
 import { resultCodes } from '@protocol/resultCodes';
+import { failureText } from '@shared/base/failureText';
 import { pause } from '@shared/base/pause';
 import { shownName } from '@shared/base/shownName';
 import type { FileNode } from '@shared/model/fileNode';
@@ -55,6 +56,7 @@ async function extract(extraction: Extraction): Promise<void> {
     const { task_id } = await namespace('PERSON').decompress(order);
     if ((await follow(extraction, task_id)) === 'finished') zvToast.ok('解压完成');
   } catch (error) {
+    if (!failureText(error)) return;
     if ((error as SdkError).ret === resultCodes.archivePassword) return askForPassword(extraction);
     tellFailure(extraction, error as SdkError);
   }

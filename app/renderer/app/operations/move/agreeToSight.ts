@@ -4,7 +4,7 @@ import { shownName } from '@shared/base/shownName';
 import type { FileNode } from '@shared/model/fileNode';
 import { namespace as teamServices } from '@shared/requests/teamServices';
 import type { Space } from '@shared/spaces';
-import { showWhile, zvConfirm, zvToast } from '@shared/ui';
+import { zvConfirm, zvToast } from '@shared/ui';
 
 const NAMED = 3;
 
@@ -29,11 +29,10 @@ export async function agreesToSight(space: Space, passage: Passage): Promise<boo
   const above = target.getParent();
   const leavesTop = isDropped && above?.isRoot() && folders[0]!.getParent() === above;
   try {
-    const request = teamServices.ofTeam(teamUin).fetchSightChange({
+    const changes = await teamServices.ofTeam(teamUin).fetchSightChange({
       dirKeys: folders.map((folder) => folder.getId()),
       targetKey: target.getId(),
     });
-    const changes = await showWhile(request);
     const gaining = effectOn(changes, 'gaining_sight_list', '将能看到');
     const losing = effectOn(changes, 'losing_sight_list', '将无法看到');
     if (!gaining && !losing && !leavesTop) return true;

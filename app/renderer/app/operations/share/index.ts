@@ -1,6 +1,7 @@
 import type { SharedNode } from '@features/share';
 import { failureText } from '@shared/base/failureText';
 import type { FileNode } from '@shared/model/fileNode';
+import { inSameWish } from '@shared/requests/asked';
 import { inSameEvent, zvToast } from '@shared/ui';
 import type { OperatorOptions } from '../operatorOptions';
 
@@ -40,12 +41,12 @@ export async function shareEdit(nodes: Shared, place: OperatorOptions): Promise<
 
 /** Saves all that a link holds into a folder that the user chooses. */
 export async function saveShared(options: SaveSharedOptions): Promise<void> {
-  await (await import('./saveLink')).saveLink(options).catch(tellUnlessGivenUp);
+  await (await inSameWish(import('./saveLink'))).saveLink(options).catch(tellUnlessGivenUp);
 }
 
 /** Plays a video of a link without saving it. */
 export async function playShared(options: PlaySharedOptions): Promise<void> {
-  await (await import('./playFromLink')).playFromLink(options).catch(tellUnlessGivenUp);
+  await (await inSameWish(import('./playFromLink'))).playFromLink(options).catch(tellUnlessGivenUp);
 }
 
 export function tellUnlessGivenUp(error: unknown): void {

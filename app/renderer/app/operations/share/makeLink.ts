@@ -14,7 +14,7 @@ import { ShareLinkNode } from '@shared/model/shareLinkNode';
 import { namespace as diskServices } from '@shared/requests/diskServices';
 import { namespace as shareServices } from '@shared/requests/shareServices';
 import { driveSpace } from '@shared/spaces';
-import { inSameEvent, showWhile, zvToast } from '@shared/ui';
+import { inSameEvent, zvToast } from '@shared/ui';
 import { refreshIfOutdated } from '../refreshView';
 import type { ShareOptions } from './index';
 
@@ -25,7 +25,7 @@ export function shareItems(fileNodes: SharedNode[], options: ShareOptions): Prom
   return shareOnce(keysOf(fileNodes, shareEdit), async () => {
     logger.log('start share');
     const request = shareServices('PERSON').share(shareRequest(fileNodes, shareEdit));
-    const made = showWhile(request, '正在创建分享').catch((error: SdkError) => {
+    const made = request.catch((error: SdkError) => {
       tellOfRefusal(fileNodes, error);
       refreshIfOutdated(error, mod);
     });

@@ -2,7 +2,7 @@ import type { FileItem } from '@protocol';
 import { failureText } from '@shared/base/failureText';
 import type { FileNode } from '@shared/model/fileNode';
 import { namespace as diskServices } from '@shared/requests/diskServices';
-import { showWhile, zvToast } from '@shared/ui';
+import { zvToast } from '@shared/ui';
 import { FIXED_GROUP, toPicGroup, view, type PhotoState, type PicGroup } from './photoState';
 
 type Context = { state: PhotoState };
@@ -101,7 +101,7 @@ async function change(
 ): Promise<boolean> {
   const listingBefore = state.groupListStatus === 'loading' ? latestListing : undefined;
   try {
-    await showWhile(make());
+    await make();
   } catch (error) {
     zvToast.error(failureText(error));
     // Another machine may have made, renamed or deleted groups.

@@ -2,7 +2,7 @@ import { failureText } from '@shared/base/failureText';
 import type { FileNode } from '@shared/model/fileNode';
 import { NoteNode, NoteType } from '@shared/model/noteNode';
 import { ShareLinkNode } from '@shared/model/shareLinkNode';
-import { oneAtATime, showWhile, zvToast, type MenuEntry } from '@shared/ui';
+import { showWhile, zvToast, type MenuEntry } from '@shared/ui';
 import { emitter } from '@core/emitter';
 import { here, type Place } from '@core/place';
 import { store } from '@core/store';
@@ -13,8 +13,6 @@ export function sendOperation(method: string, items: FeedKid[], options: Place =
   emitter.emit('operator:action', method as 'remove', items as FileNode[], options);
 }
 
-const hide = oneAtATime((feeds: FeedNode[]) => store.dispatch('recent/hideFeed', feeds));
-
 /** Carries out an entry of a menu. An operation on a group is for all items that its row counts, held or not. */
 export async function dispatchAction(
   { method, payload }: Pick<MenuEntry, 'method' | 'payload'>,
@@ -22,7 +20,7 @@ export async function dispatchAction(
 ): Promise<void> {
   if (!method) return;
   const options = { ...here(), payload };
-  if (method === 'hideFeed') return hide(feeds);
+  if (method === 'hideFeed') return store.dispatch('recent/hideFeed', feeds);
   if (method === 'copyShare') return store.dispatch('recent/copyShare', feeds);
   let kids: FeedKid[][];
   try {

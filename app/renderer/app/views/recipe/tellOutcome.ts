@@ -1,5 +1,5 @@
 import { failureText } from '@shared/base/failureText';
-import { showWhile, zvToast } from '@shared/ui';
+import { zvToast } from '@shared/ui';
 
 /** Says how a request ended, and answers whether it was carried out. */
 export async function tellOutcome(
@@ -7,7 +7,7 @@ export async function tellOutcome(
   success: string,
 ): Promise<boolean> {
   try {
-    await showWhile(request);
+    await request;
   } catch (error) {
     zvToast.error(failureText(error));
     return false;

@@ -4,6 +4,7 @@ import type { ShareDirAllListMsgReq } from '@protocol';
 import { store } from '@core/store';
 import { startTestWindow } from '@core/testWindow';
 import { spaceOf } from '@shared/spaces';
+import { asWish } from '@shared/requests/asked';
 import { sharedirModule } from './sharedirModule';
 
 const group = (key: string, uin: number) => ({
@@ -85,7 +86,8 @@ it('makes one group of a name that is handed over twice', async () => {
   await store.dispatch('sharedir/createShareDir');
   const unnamed = state().rootNode.getKidNodes()[0]!;
   unnamed.setTempname('new');
-  await Promise.all([1, 2].map(() => store.dispatch('sharedir/submitCreateShareDir', unnamed)));
+  const submit = () => asWish(() => store.dispatch('sharedir/submitCreateShareDir', unnamed));
+  await Promise.all([submit(), submit()]);
   const shown = state().rootNode.getKidNodes();
   expect(shown.map((node) => node.getId())).toEqual(['new 1', 'trip', 'work']);
 });

@@ -85,9 +85,6 @@ const groupList = new Listing<FileNode, FileNode>({
   failed: showFailure,
 });
 
-/** Enter and then leaving the field make one group. */
-let isCreating = false;
-
 /** The user's shared groups, and the folders of the open one. */
 export const sharedirModule = defineModule({
   state(): SharedirState {
@@ -141,10 +138,7 @@ export const sharedirModule = defineModule({
       rootNode.unshiftNode(unnamedGroup(userAsMember()));
     },
     async submitCreateShareDir({ state: { rootNode } }, unnamed: FileNode): Promise<void> {
-      if (isCreating) return;
-      isCreating = true;
       const group = await createGroup(unnamed.getTempname());
-      isCreating = false;
       if (!group) return;
       rootNode.removeNode(unnamed);
       rootNode.unshiftNode(group);

@@ -4,7 +4,7 @@ import { failureText } from '@shared/base/failureText';
 import type { FileNode } from '@shared/model/fileNode';
 import { teamAuth } from '@shared/model/teamAuth';
 import { dirMemberChange } from '@shared/requests/teamService';
-import { inSameEvent, oneAtATime, openDialog, zvToast } from '@shared/ui';
+import { inSameEvent, openDialog, zvToast } from '@shared/ui';
 import { requestsFor } from './requestsFor';
 
 interface Delivery {
@@ -23,7 +23,7 @@ export async function deliverDirOwner({ dirNode, curOwnerUin }: Delivery): Promi
     memberList: team.getMembers(),
     owner: team.getMember(curOwnerUin ?? ''),
     onClose: () => finish(),
-    onDeliver: oneAtATime(async (member: TeamMember) => {
+    async onDeliver(member: TeamMember) {
       try {
         await requestsFor(dirNode).changeDirMember({
           dirKey: dirNode.getId(),
@@ -41,6 +41,6 @@ export async function deliverDirOwner({ dirNode, curOwnerUin }: Delivery): Promi
         dirNode.setTeamInfo({ auth_level: teamAuth.COPY_MOVE });
       }
       void store.dispatch('teamFile/loadDirBaseInfo', dirNode);
-    }),
+    },
   })).answer;
 }

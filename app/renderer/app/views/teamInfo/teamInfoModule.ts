@@ -1,5 +1,6 @@
 import type { TeamData } from '@protocol';
 import { failureText } from '@shared/base/failureText';
+import { choose } from '@shared/requests/choose';
 import type { TeamService } from '@shared/requests/teamService';
 import { namespace as teamServices } from '@shared/requests/teamServices';
 import { zvToast, type MenuEntry, type Position } from '@shared/ui';
@@ -130,10 +131,20 @@ export const teamInfoModule = defineModule({
     },
 
     async toggleWatermark({ state }, option: keyof typeof watermarks) {
-      const { curTeamNode: team, teamInfo: record } = state;
+      const team = state.curTeamNode!;
       const flag = watermarks[option];
-      const isOn = !record![flag];
-      if (await modify(state, { [option]: isOn }, { [flag]: isOn })) team!.setTeamData(flag, isOn);
+      const wasOn = Boolean(state.teamInfo![flag]);
+      const request = choose({
+        of: `${team.getTeamUin()} ${flag}`,
+        from: wasOn,
+        to: !wasOn,
+        show(isOn) {
+          team.setTeamData(flag, isOn);
+          if (state.curTeamNode === team && state.teamInfo) state.teamInfo[flag] = isOn;
+        },
+        send: (isOn) => serviceOf(team).modifyTeamInfo({ [option]: isOn }),
+      });
+      await tellOutcome(request, '修改成功');
     },
 
     showEmptyContextMenu({ state }, position: Position) {

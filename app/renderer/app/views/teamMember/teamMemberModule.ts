@@ -3,7 +3,7 @@ import { shownName } from '@shared/base/shownName';
 import { teamAuth } from '@shared/model/teamAuth';
 import { heldMailText } from '@shared/requests/teamMailService';
 import { namespace as teamServices } from '@shared/requests/teamServices';
-import { oneAtATime, openDialog, zvConfirm, zvLimit, zvToast, type Position } from '@shared/ui';
+import { openDialog, zvConfirm, zvLimit, zvToast, type Position } from '@shared/ui';
 import { defineModule } from '@core/defineModule';
 import { here, startLeading } from '@core/place';
 import { store } from '@core/store';
@@ -187,7 +187,7 @@ export const teamMemberModule = defineModule({
           const change = { ...settings, inviteKey: invite_key, inviteType: BY_LINK };
           void tellOutcome(service.modifyTeamInvite(change), '修改邀请成功');
         },
-        onSendMail: oneAtATime(async (mailList: string[]) => {
+        async onSendMail(mailList: string[]) {
           try {
             const { is_held } = await service.createTeamInvite({ inviteType: BY_MAIL, mailList });
             if (is_held) return zvToast.warn(heldMailText('在“链接邀请”中'));
@@ -196,7 +196,7 @@ export const teamMemberModule = defineModule({
           }
           zvToast.ok('发送邀请成功');
           close();
-        }),
+        },
         onClose: () => close(),
       }));
     },

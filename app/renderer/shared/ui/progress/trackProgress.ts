@@ -13,8 +13,10 @@ interface Work {
 }
 
 const running = new Set<Work>();
-let shown: Work | undefined;
+let shown: string | undefined;
 const PATIENCE = 1000;
+/** Whatever says more goes before it. */
+const SOME_WORK = '正在处理';
 
 /**
  * Shows work over many items in the progress line. Of several at once the line tells of the oldest,
@@ -30,7 +32,10 @@ export function trackProgress(message: string, total: number): TrackedWork {
       draw();
     },
     end() {
-      if (running.delete(work)) draw();
+      if (!running.delete(work)) return;
+      // More of it may follow in the same turn.
+      if (message === SOME_WORK) setTimeout(draw);
+      else draw();
     },
   };
 }
@@ -38,10 +43,12 @@ export function trackProgress(message: string, total: number): TrackedWork {
 /** Shows that work of unknown length goes on, once it has taken a second. */
 export async function showWhile<Result>(
   work: PromiseLike<Result>,
-  message = '正在处理',
+  message = SOME_WORK,
+  since = performance.now(),
 ): Promise<Result> {
   let progress: TrackedWork | undefined;
-  const timer = setTimeout(() => (progress = trackProgress(message, 0)), PATIENCE);
+  const patience = since + PATIENCE - performance.now();
+  const timer = setTimeout(() => (progress = trackProgress(message, 0)), patience);
   try {
     return await work;
   } finally {
@@ -63,10 +70,11 @@ export function oneAtATime<Given extends unknown[]>(
 }
 
 function draw(): void {
-  const [oldest] = running;
-  if (oldest !== shown) zvProgress.hide();
-  shown = oldest;
-  if (!oldest) return;
-  zvProgress.show(oldest.message, oldest.total);
-  zvProgress.update(oldest.progressed);
+  const works = [...running];
+  const next = works.find(({ message }) => message !== SOME_WORK) ?? works[0];
+  if (next?.message !== shown) zvProgress.hide();
+  shown = next?.message;
+  if (!next) return;
+  zvProgress.show(next.message, next.total);
+  zvProgress.update(next.progressed);
 }

@@ -21,7 +21,11 @@ export const zvProgress = {
     toast?.remove();
     const state = reactive({ visible: true });
     const progress = createProgress(total);
-    toast = { state, progress, remove: mountAtPageEnd(ZvProgress, { message, progress, state }) };
+    const place = document.createElement('div');
+    // Also what the independent password waits for.
+    place.className = 'before-sign-in';
+    const remove = mountAtPageEnd(ZvProgress, { message, progress, state }, place);
+    toast = { state, progress, remove };
   },
 
   update(progressed?: number, total?: ProgressTotal): void {

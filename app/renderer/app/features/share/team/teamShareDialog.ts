@@ -2,7 +2,7 @@ import type { ShareItem, ZyvoShareModifyMsgRsp } from '@protocol';
 import { failureText } from '@shared/base/failureText';
 import type { FileNode } from '@shared/model/fileNode';
 import { namespace as shareServices } from '@shared/requests/shareServices';
-import { inSameEvent, openDialog, showWhile, zvToast } from '@shared/ui';
+import { inSameEvent, openDialog, zvToast } from '@shared/ui';
 import type { Place } from '@core/place';
 import { shareOnce, showLink } from '../shareTurns';
 import { ShareAuthLevel } from './shareAuthLevel';
@@ -36,11 +36,9 @@ async function show(given: TeamShareOptions): Promise<void> {
   const shareAuthInfo = { authLevel: ShareAuthLevel.DOWNLOAD_READ };
   const shareInfo =
     options.shareInfo ??
-    (await showWhile(service.shareDirFile({ fileNodes, shareAuthInfo }), '正在创建分享').catch(
-      (error: unknown) => {
-        zvToast.error(failureText(error, '分享失败'));
-      },
-    ));
+    (await service.shareDirFile({ fileNodes, shareAuthInfo }).catch((error: unknown) => {
+      zvToast.error(failureText(error, '分享失败'));
+    }));
   if (!shareInfo) return;
 
   const topAuthLevel = options.topAuthLevel ?? shareInfo.top_auth_level;

@@ -2,7 +2,7 @@ import { reactive, ref } from 'vue';
 import type { ShareItem, ZyvoShareModifyMsgRsp } from '@protocol';
 import { failureText } from '@shared/base/failureText';
 import type { ShareService, ShareSettings } from '@shared/requests/shareService';
-import { showWhile, zvToast } from '@shared/ui';
+import { zvToast } from '@shared/ui';
 import { PASSWORD_LENGTH, randomPassword } from '../sharePassword';
 import { ShareAuthLevel } from './shareAuthLevel';
 
@@ -46,7 +46,7 @@ export function useTeamShareSettings(
 
   function modifyTeamShare(): Promise<void> {
     const wanted = checked();
-    if (wanted) lastChange = showWhile(lastChange.then(() => modify(wanted)));
+    if (wanted) lastChange = lastChange.then(() => modify(wanted));
     return lastChange;
   }
 

@@ -1,0 +1,119 @@
+// @vitest-environment happy-dom
+import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import { fakeBridge } from '@bridge/fake';
+import { failureText } from '../base/failureText';
+import { showWhile, zvProgress } from '../ui';
+import { asWish, showAsked, unasked } from './asked';
+import { BaseService } from './baseService';
+import { choose } from './choose';
+
+/** The service answers after so many seconds. */
+const SLOWNESS = 2000;
+const service = new BaseService({});
+let sent: string[];
+
+beforeEach(() => {
+  vi.useFakeTimers();
+  sent = [];
+  const answer = (name: string) =>
+    new Promise<object>((resolve, reject) => {
+      sent.push(name);
+      setTimeout(() => (name === 'barred' ? reject({ msg: name }) : resolve({})), SLOWNESS);
+    });
+  const main = fakeBridge({
+    'relq.invoke': ({ name }: { name: string }) => answer(name),
+    'sdk.disk.copyDirFile': () => answer('copy'),
+    'sdk.disk.deleteDirFile': () => answer('delete'),
+  });
+  Object.assign(window, main.globals);
+  showAsked((request, since) => void showWhile(request, undefined, since));
+});
+afterEach(() => void vi.useRealTimers());
+
+function click(work: () => unknown): void {
+  const button = document.body.appendChild(document.createElement('button'));
+  button.addEventListener('click', () => void work());
+  button.click();
+  button.remove();
+}
+
+/** In which of the seconds from now on the line was shown, looked at in the middle of each. */
+async function shownIn(seconds: number): Promise<number[]> {
+  const shown: number[] = [];
+  await vi.advanceTimersByTimeAsync(500);
+  for (let second = 0; second < seconds; second += 1) {
+    if (zvProgress.isProgressing()) shown.push(second);
+    await vi.advanceTimersByTimeAsync(1000);
+  }
+  return shown;
+}
+
+const remove = () => service.disk().deleteDirFile([], []);
+
+it.each([
+  ['what a click asks for', () => click(remove), [1]],
+  ['what its answer leads to', () => click(() => remove().then(remove)), [1, 2, 3]],
+  ['what a link from outside leads to', () => void asWish(() => remove().then(remove)), [1, 2, 3]],
+  ['nothing in the background', () => void remove().then(remove), []],
+  ['nothing that a view shows by itself', () => click(() => unasked(remove)), []],
+  [
+    'nothing that a click only comes across',
+    () => click(() => service.send('DiskUserConfigGet')),
+    [],
+  ],
+])('shows %s', async (_case, act, seconds) => {
+  act();
+  expect(await shownIn(5)).toEqual(seconds);
+});
+
+it('lets only the first of two clicks go on, once, and both when copies are wished for', async () => {
+  const done = vi.fn();
+  const told: string[] = [];
+  const twice = async (ask: () => Promise<unknown>) => {
+    const act = () => ask().then(done, (failure) => told.push(failureText(failure)));
+    click(act);
+    await vi.advanceTimersByTimeAsync(600);
+    click(act);
+    await vi.advanceTimersByTimeAsync(5000);
+  };
+  await twice(remove);
+  expect([sent, told, done.mock.calls.length]).toEqual([['delete'], [''], 1]);
+  await twice(remove);
+  expect(sent).toEqual(['delete', 'delete']);
+  await twice(() => service.disk().copyDirFile([], [], 'a', 'b'));
+  expect([sent.slice(2), done.mock.calls.length]).toEqual([['copy', 'copy'], 4]);
+});
+
+it('sends a change again when another of its kind has gone out since', async () => {
+  const mark = (flag: boolean) =>
+    void service.send('ZyvoTeamModifyTeam', { view_watermark_flag: flag }).catch(() => {});
+  click(() => mark(true));
+  click(() => mark(false));
+  click(() => mark(true));
+  expect(sent).toHaveLength(3);
+  await vi.advanceTimersByTimeAsync(5000);
+});
+
+it.each([
+  ['the last of many', ['b', 'c', 'd'], ['b', 'd'], 'd', ['d']],
+  ['nothing when it is as before', ['b', 'c', 'b'], ['b'], 'b', ['b']],
+  ['what was before when that is refused', ['b', 'barred'], ['b', 'barred'], 'b', ['barred']],
+  ['the next one when one is refused', ['barred', 'b'], ['barred', 'b'], 'b', ['b']],
+])('shows each choice at once, and sends %s', async (_case, wishes, requests, left, told) => {
+  let shown = 'a';
+  const said: string[] = [];
+  for (const to of wishes) {
+    choose({
+      ...{ of: 'it', from: shown, to },
+      show: (value) => (shown = value),
+      send: (name) => service.send(name as 'PwdAdd'),
+    }).then(
+      () => said.push(to),
+      (failure) => failureText(failure) && said.push(failureText(failure)),
+    );
+    expect(shown).toBe(to);
+    await vi.advanceTimersByTimeAsync(100);
+  }
+  await vi.advanceTimersByTimeAsync(10_000);
+  expect([sent, shown, said]).toEqual([requests, left, told]);
+});
