@@ -10,7 +10,8 @@ const userEvents = [
   'pointerup',
   'drop',
 ];
-const TEXTS = 'textarea, [contenteditable=true], input:not([type=checkbox], [type=radio])';
+/** Where somebody may write. */
+export const TEXTS = 'textarea, [contenteditable=true], input:not([type=checkbox], [type=radio])';
 
 let underWay = 0;
 let count = 0;
