@@ -22,8 +22,7 @@ import { systemPackages } from './systemPackages.mjs';
 /** Runs before anything is installed, so it uses Node.js alone. */
 export const root = resolve(dirname(fileURLToPath(import.meta.url)), '..');
 
-const endSignals = ['SIGINT', 'SIGTERM', 'SIGHUP'];
-const end = () => process.exit(1);
+const INSTALL = 'ci --include=dev --include=optional --no-audit --no-fund --loglevel=error';
 
 /**
  * Installs and builds what the client and the named groups of `systemPackages` lack. Whoever sees nothing
@@ -31,12 +30,9 @@ const end = () => process.exit(1);
  */
 export async function setUp(...groups) {
   const turn = await takeTurn();
-  // With a listener, Ctrl+C ends this only once npm has cleared up, which a new start must not meet.
-  for (const signal of endSignals) process.on(signal, end);
   installPackages();
   installSystemPackages(...groups);
   buildWhenStale();
-  for (const signal of endSignals) process.off(signal, end);
   turn.close();
 }
 
@@ -65,11 +61,12 @@ export function installPackages() {
   const digest = createHash('sha256')
     .update(Buffer.concat(lists))
     .update(process.version)
+    .update(INSTALL)
     .digest('hex');
   const stamp = join(modules, '.installed');
   if (existsSync(stamp) && readFileSync(stamp, 'utf8') === digest) return;
   console.log('Installing packages …');
-  if (!npm('ci --include=dev --include=optional --no-audit --no-fund --loglevel=error')) {
+  if (!npm(INSTALL)) {
     stop('The packages could not be installed; the reason is above.');
   }
   const opening = "new (require('better-sqlite3'))(':memory:')";
@@ -136,9 +133,16 @@ function npm(order) {
   if (!onPath('npm')) {
     stop('This needs npm, which comes with Node.js from https://nodejs.org or in a package "npm".');
   }
-  return process.platform === 'win32'
-    ? run(`npm ${order}`, [], { shell: true })
-    : run('npm', order.split(' '));
+  // With a listener, Ctrl+C ends this only once npm has cleared up, which a new start must not meet.
+  const signals = ['SIGINT', 'SIGTERM', 'SIGHUP'];
+  const wait = () => {};
+  for (const signal of signals) process.on(signal, wait);
+  const hasWorked =
+    process.platform === 'win32'
+      ? run(`npm ${order}`, [], { shell: true })
+      : run('npm', order.split(' '));
+  for (const signal of signals) process.off(signal, wait);
+  return hasWorked;
 }
 
 /** Answers whether the command did its work. */

@@ -98,6 +98,7 @@ export async function startService(options: ServiceOptions): Promise<Service> {
   const store = new Store(openDatabase(join(options.dataFolder, 'drive.db')), now);
   keepFromOthers(options.dataFolder);
   store.changes.follow();
+  store.libraryChanges.follow();
   const signIn = new SignIn(store, now, options.lifetimes ?? usualLifetimes);
   let address = options.address ?? '';
 

@@ -1373,12 +1373,16 @@ export interface LibNewPageListGetMsgReq {
   group_id?: number;
   sort_type?: number;
   is_desc_order?: boolean;
+  change_mark?: string;
 }
 
 export interface LibNewPageListGetMsgRsp {
   FileItem_items?: FileItem[];
   finish_flag?: boolean;
   server_version?: string;
+  change_mark?: string;
+  only_changes?: boolean;
+  gone_ids?: string[];
 }
 
 export interface LibSetGroupCoverMsgReq {
@@ -1709,6 +1713,7 @@ export interface OdAddUrlTaskMsgRsp {
   torrent_hex?: string;
   dir_name?: string;
   file_list?: TorrentFile[];
+  task_id?: string;
 }
 
 export interface OdContinueTaskMsgReq {

@@ -18,7 +18,8 @@ export function startArchives(core: ServiceCore): ServicePart {
   /** By batch, until the task begins. They are never stored: after a restart the user is asked again. */
   const passwords = new Map<string, string | undefined>();
   const tasks = core.tasks.define<UnpackOrder, Placed>('unpack', {
-    parallel: 8,
+    // Most of them only wait for their turn with the readers.
+    parallel: 100,
     keptFor: DAY,
     run(task) {
       const password = passwords.get(task.input.batch);

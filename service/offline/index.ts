@@ -34,8 +34,9 @@ export function startOffline(core: ServiceCore): ServicePart {
   });
   const start = (context: CommandContext, order: Order) =>
     core.store.commits.run(() => {
-      tasks.start(context.caller, order);
-      context.keepAnswer({});
+      const answer = { task_id: String(tasks.start(context.caller, order)) };
+      context.keepAnswer(answer);
+      return answer;
     });
 
   return {
@@ -71,18 +72,15 @@ export function startOffline(core: ServiceCore): ServicePart {
         // Read as one address, they would lead to something that nobody asked for.
         if (/[\r\n]\s*(https?|magnet):/i.test(link))
           throw new Refusal(resultCodes.linkNotSupported, '一次只能添加一个链接');
-        if (/^https?:/i.test(link) && URL.canParse(link)) {
-          await start(context, { kind: 'link', url: link });
-          return {};
-        }
+        if (/^https?:/i.test(link) && URL.canParse(link))
+          return start(context, { kind: 'link', url: link });
         if (!/^magnet:/i.test(link)) throw new Refusal(resultCodes.linkNotSupported);
         const torrent = await resolveMagnet(core, context.caller.uin, link, shelfFolder);
         const key = await shelf.put(torrent);
         const offered = offer(torrent, key);
         if (offered.file_list.length > 1) return offered;
         const files = offered.file_list.map((file) => file.torrent_index!);
-        await start(context, orderOf(torrent, key, files));
-        return {};
+        return start(context, orderOf(torrent, key, files));
       },
     },
 

@@ -8,7 +8,7 @@ import {
   type PageExtras,
 } from '../pages/html';
 import { browserAccount } from '../pages/webSignIn';
-import { GUARD_FORMS, HIDE_CALLS } from './panelForms';
+import { GUARD_FORMS, HIDE_CALLS, SEND_ONCE } from './panelForms';
 import { siteStyle } from './style';
 import type { Visit } from './visit';
 
@@ -55,7 +55,8 @@ function sitePage(
       ${account ? html`<span class="quiet">账号 <bdi>${account.name}</bdi></span>` : ''}
     </header>
     <main>${body}</main>`;
-  return [page, { style: siteStyle + (options.style ?? ''), script: options.script }];
+  const style = siteStyle + (options.style ?? '');
+  return [page, { style, script: SEND_ONCE + (options.script ?? '') }];
 }
 
 /** A page that fills a frame or a small window of the client. */

@@ -25,6 +25,16 @@ export const GUARD_FORMS = `{
   });
 }`;
 
+/** In a browser whoever presses twice on a slow line means it once, too. Who comes back may send the form again. */
+export const SEND_ONCE = `{
+  let isUnderWay = false;
+  addEventListener('pageshow', () => (isUnderWay = false));
+  addEventListener('submit', (event) => {
+    if (isUnderWay) event.preventDefault();
+    isUnderWay = true;
+  });
+}`;
+
 /** Calls of the client look like any link, but the browser doesn't show their addresses. */
 export const HIDE_CALLS = `
   for (const link of [...document.links].filter(({ protocol }) => protocol === 'zyvo:')) {

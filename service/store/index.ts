@@ -12,6 +12,7 @@ import { Files } from './files';
 import { Folders } from './folders';
 import { Groups } from './groups';
 import { Inboxes } from './inboxes';
+import { LibraryChanges } from './libraryChanges';
 import { LibraryFiles } from './libraryFiles';
 import { NoteGroups } from './noteGroups';
 import { NotePictures } from './notePictures';
@@ -65,6 +66,7 @@ export class Store {
   readonly recycleBin: RecycleBin;
   readonly uploads: Uploads;
   readonly libraries: LibraryFiles;
+  readonly libraryChanges: LibraryChanges;
   readonly search: Search;
   readonly pictureWords: PictureWords;
   readonly shares: Shares;
@@ -105,6 +107,7 @@ export class Store {
     this.recycleBin = new RecycleBin(database, this.folders, this.files, this.trees, standIns, now);
     this.uploads = new Uploads(database, this.files, now);
     this.libraries = new LibraryFiles(database);
+    this.libraryChanges = new LibraryChanges(database);
     this.search = new Search(database);
     this.pictureWords = new PictureWords(database);
     this.notes = new Notes(database, now);

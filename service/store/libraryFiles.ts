@@ -1,6 +1,9 @@
+import type { Steps } from './commits';
 import type { Database } from './database';
 import { selectFile, type DriveFile } from './files';
 import { Library } from './libraries';
+import type { LibraryChange } from './libraryChanges';
+import { nameOrder } from './nameOrder';
 import { isSeen, sightParameters, unseen, wholeSight, type Sight } from './sight';
 
 export type LibraryOrder = 'id' | 'modified' | 'name_order' | 'taken' | 'size';
@@ -32,6 +35,8 @@ export interface PictureGroup {
 
 /** The group of all pictures that are in no other; it always exists. */
 export const FIRST_PICTURE_GROUP = 1;
+
+const MOST_TOUCHED = 10_000;
 
 /** Files of a whole space by what they are, and the groups into which people sort their pictures. */
 export class LibraryFiles {
@@ -72,6 +77,47 @@ export class LibraryFiles {
         )
         .get(file.id),
     );
+  }
+
+  /**
+   * Keys of the files whose entries in the library's list may be others after these changes, with those that
+   * have left it. Nothing when there are too many.
+   */
+  *touched(
+    space: number,
+    library: number,
+    changes: LibraryChange[],
+  ): Steps<Set<string> | undefined> {
+    const touched = new Set<string>();
+    const folders = new Set<number>();
+    const namesakes = this.database
+      .prepare<unknown[], string>(
+        `SELECT key FROM files INDEXED BY library_by_name WHERE space = ? AND library = ?
+           AND name_order = ? AND recycled IS NULL AND name = ?`,
+      )
+      .pluck();
+    for (const change of changes) {
+      if (change.library === undefined) folders.add(change.folder);
+      else touched.add(change.file);
+      // Whether an entry tells its folder depends on others of the same name.
+      const name = library === Library.pictures ? undefined : change.name;
+      const same = name ? namesakes.iterate(space, library, nameOrder(name), name) : [];
+      for (const key of same) touched.add(key);
+      yield;
+    }
+    const inFolder = this.database
+      .prepare<unknown[], string>('SELECT key FROM files WHERE folder = ? AND library = ?')
+      .pluck();
+    const below = this.database
+      .prepare<[number], number>('SELECT id FROM folders WHERE parent = ?')
+      .pluck();
+    for (const folder of folders) {
+      for (const key of inFolder.iterate(folder, library)) touched.add(key);
+      for (const id of below.iterate(folder)) folders.add(id);
+      if (touched.size + folders.size > MOST_TOUCHED) return undefined;
+      yield;
+    }
+    return touched.size > MOST_TOUCHED ? undefined : touched;
   }
 
   /** Contents of pictures and films whose day is still that of their last change, in order. */

@@ -45,7 +45,7 @@ function dice(seed: number) {
   let state = seed;
   return <Side>(sides: readonly Side[]): Side => {
     state = (state * 48271) % 0x7fffffff;
-    return sides[state % sides.length]!;
+    return sides[Math.floor((state / 0x7fffffff) * sides.length)]!;
   };
 }
 

@@ -6,7 +6,17 @@ import type { Page } from 'playwright-core';
 import { beforeEach, expect, it } from 'vitest';
 import { commandNumbers } from '@protocol';
 import { readRequest } from '@service/commands/readRequest';
-import { clickAway, desktopForTest, signIn, webBrowserForTest, type TestDesktop } from './harness';
+import { addTeam } from '@service/teams/testing';
+import {
+  button,
+  clickAway,
+  desktopForTest,
+  itemNamed,
+  signIn,
+  switchTo,
+  webBrowserForTest,
+  type TestDesktop,
+} from './harness';
 
 /** Download links that follow each other more closely are dropped. */
 const linkThrottle = 2000;
@@ -93,6 +103,31 @@ it("brings what a share's page shows to the disk, whether the client runs or not
   const { environment, windows } = await desktop.prepare();
   await follow(environment, await share('second.txt'));
   await takes(await windows().window('app'), 'second.txt');
+});
+
+it('follows links while a team’s files are shown: a share’s file comes down, an own film shows in the drive', async () => {
+  const { service, user, home } = desktop;
+  addTeam(service, 'design', user).addFolder('plans');
+  const film = service.addFile(user.mainFolder, 'film.mp4');
+  const noah = await service.addUser('noah');
+  const { key } = service.addFile(noah.mainFolder, 'letter.txt', Buffer.from('dear'));
+  const file_list = [{ file_id: key, pdir_key: noah.mainFolder }];
+  const { share_key } = await noah.command('ZyvoShareAddV2', { file_list });
+  const client = await desktop.start();
+  const page = await client.window('app');
+  await switchTo(page, 'design');
+  await itemNamed(page, 'plans').waitFor();
+
+  const follow = async (link: string) => (await desktop.start({ args: [link] })).ended;
+  await follow(`zyvo://download?share_key=${share_key}`);
+  await page.getByRole('dialog').getByRole('button', { name: '下载', exact: true }).click();
+  const text = () => readFile(join(home, 'Downloads', 'letter.txt'), 'utf8').catch(() => '');
+  await expect.poll(text).toBe('dear');
+  await itemNamed(page, 'plans').waitFor();
+
+  await follow(`zyvo://playVideo?fileId=${film.key}&pDirKey=${user.mainFolder}`);
+  await itemNamed(page, 'film.mp4').waitFor();
+  await button(page, '个人云盘').waitFor();
 });
 
 it('opens pages of the service signed in', async () => {

@@ -1,4 +1,5 @@
 import sharp from 'sharp';
+import { resultCodes } from '@protocol';
 import { Faults } from '@service/faults';
 import { NoteType } from '@service/notes/noteItems';
 import { startDesktop } from '../e2e/harness';
@@ -30,10 +31,20 @@ export async function takeNoteEditors(take: Camera): Promise<void> {
     await page.locator('#toolbar input').setInputFiles(picture);
     await take(page, 'note-picture-loading');
     letUpload();
+    await page.locator('#editor img[src^="blob:"]').waitFor({ state: 'detached' });
+    faults.plan('NotePreUpload', { kind: 'refuse', code: resultCodes.noSpaceLeft });
+    await page.locator('#toolbar input').setInputFiles(picture);
+    await page.getByTitle('空间不足').waitFor();
+    await take(page, 'note-picture-waiting');
 
     await page.getByRole('option', { name: '发布清单' }).click();
     await page.frameLocator('#markdown').getByAltText('类图').waitFor();
     await take(page, 'note-markdown');
+    await page.locator('.CodeMirror-line').first().click();
+    await page.keyboard.press('Control+f');
+    await page.keyboard.type('客服');
+    await page.keyboard.press('Enter');
+    await take(page, 'note-markdown-search');
     await page.getByRole('button', { name: '预览模式' }).click();
     await page.frameLocator('#markdown').locator('.footnote-ref a').click();
     await take(page, 'note-markdown-preview');

@@ -2,7 +2,7 @@ import { expect, it, onTestFinished } from 'vitest';
 import { loadCoreSdk } from '@native/sdk/core';
 import { commandNumbers, decodeRequest, encodeAnswer, type CommandName } from '@protocol';
 import { DiskInvoker, SDKRequest, TeamInvoker } from './index';
-import { answers, parsed } from './testing';
+import { parsed } from './testing';
 
 const MUSIC = 3;
 const teamSpace = { bussType: 10001, teamUin: 7 };
@@ -39,11 +39,16 @@ it('a check that waits in the queue goes out for its own space, whatever team is
 
 it('a space is never shown what the local database keeps of another', async () => {
   const { disk } = start();
-  const names = async (invoker: DiskInvoker, count: number) => {
-    const pages = await answers(invoker.fetchLibFileList(MUSIC, 0, {}, firstPage), count);
-    return pages.map((page) => parsed(page).FileItem_items[0].filename);
-  };
-  expect(await names(disk, 1)).toEqual(['of 0']);
-  expect(await names(disk.inSpace(teamSpace), 1)).toEqual(['of 7']);
-  expect(await names(disk, 2)).toEqual(['of 0', 'of 0']);
+  const shown = (invoker: DiskInvoker) =>
+    new Promise<Set<string | undefined>>((resolve, reject) => {
+      const names = new Set<string | undefined>();
+      invoker.fetchLibFileList(MUSIC, 0, {}, firstPage).then((answer) => {
+        const page = parsed(answer);
+        names.add(page.FileItem_items[0].filename);
+        if (!page.notComplete) resolve(names);
+      }, reject);
+    });
+  expect(await shown(disk)).toEqual(new Set(['of 0']));
+  expect(await shown(disk.inSpace(teamSpace))).toEqual(new Set(['of 7']));
+  expect(await shown(disk)).toEqual(new Set(['of 0']));
 });

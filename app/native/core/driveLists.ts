@@ -2,7 +2,7 @@ import { setTimeout as wait } from 'node:timers/promises';
 import { resultCodes } from '@protocol';
 import type { CommandCaller } from './commandCaller';
 import { codeText, CommandFailure, coreCodes, failureCode } from './coreCodes';
-import type { SavedList } from './database/driveCache';
+import type { KnownList, SavedList } from './database/driveCache';
 import type { DriveCacheLink } from './database/driveCacheLink';
 import {
   FOLDER,
@@ -100,11 +100,13 @@ export class DriveLists {
   async refresh(query: ListQuery): Promise<ListPage> {
     for (let tries = 1; ; tries += 1) {
       const changes = this.changes_;
-      const answer = await this.ask_(query.list);
+      const known = await this.known_(query.list);
+      const answer = await this.ask_(query.list, known.version);
       // An answer from before a change of ours would bring back what was deleted.
       if (changes !== this.changes_ && tries < TRIES) continue;
       try {
-        return this.accept_(query.list, await this.cache_.call('save', query, answer));
+        const saved = await this.cache_.call('save', query, answer, known);
+        if (saved) return this.accept_(query.list, saved);
       } catch (error) {
         if (error instanceof CommandFailure) throw error;
         this.log_(`the local database failed: ${error}`, 3);
@@ -174,7 +176,8 @@ export class DriveLists {
     return Promise.race([kept, current]);
   }
 
-  private ask_(list: string): Promise<Buffer> {
+  /** A service that knows the version of a library tells only what has changed since. */
+  private ask_(list: string, version: string): Promise<Buffer> {
     if (list.startsWith(FOLDER)) {
       const wanted = { dir_key: subjectOf(list), get_type: 0, sort_field: BY_NAME };
       return this.caller_.callForBytes('DiskDirBatchList', { dir_list: [wanted] });
@@ -184,7 +187,14 @@ export class DriveLists {
       group_id: 0,
       sort_type: LIBRARY_BY_NAME,
       is_desc_order: false,
+      change_mark: version,
     });
+  }
+
+  private known_(list: string): Promise<KnownList> {
+    const none = { version: '', removals: 0 };
+    if (list.startsWith(FOLDER)) return Promise.resolve(none);
+    return this.cache_.call('known', list).catch(() => none);
   }
 
   /** In the background: the next time the folder's path is asked for, it is there. */

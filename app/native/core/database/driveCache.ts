@@ -16,6 +16,14 @@ import {
 import { ListStore, type KeptList } from './listStore';
 import { isDamage, isStorageFault, openCache, openMemoryCache, removeCache } from './schema';
 
+/** What the service is told when it is asked for a list. */
+export interface KnownList {
+  /** By it the service knows what has changed since; empty when the list isn't known. */
+  version: string;
+  /** What was removed here until then shows in the answer. */
+  removals: number;
+}
+
 /** What the service answered, and the page that was asked for; `code` tells why there is none. */
 export interface SavedList {
   code: number;
@@ -48,6 +56,17 @@ export class DriveCache {
    * service's next answer tells.
    */
   private readonly changes_ = new Map<string, Map<string, Change>>();
+  /**
+   * What was removed here from the libraries, and as which removal. Their lists stay as the service gave them,
+   * or what it says has changed since would not fit.
+   */
+  private readonly removed_ = new Map<string, Map<string, number>>();
+  private removals_ = 0;
+  /** Libraries without what was removed. */
+  private readonly left_ = new WeakMap<
+    EntryTable,
+    { from: unknown; size: number; files: EntryTable }
+  >();
   private path_ = '';
 
   /** Without a path it lives in memory. */
@@ -91,24 +110,29 @@ export class DriveCache {
   read(query: ListQuery): ListPage | undefined {
     this.teach_(query.list);
     const list = this.store_.find(query.list);
-    return list && pageOf(list, query);
+    return list && pageOf({ ...list, files: this.leftOf_(query.list, list.files) }, query);
   }
 
-  /** Keeps the answer to a listing command, whole and undecoded, and reads the page from it. */
-  save(query: ListQuery, answer: Uint8Array): SavedList {
+  known(list: string): KnownList {
+    return { version: this.store_.versionOf(list), removals: this.removals_ };
+  }
+
+  /**
+   * Keeps the answer to a listing command, whole and undecoded, and reads the page from it. Answers nothing when
+   * it only tells of changes in a list that isn't there any more.
+   */
+  save(query: ListQuery, answer: Uint8Array, known: KnownList): SavedList | undefined {
     const digest = createHash('sha1').update(answer).digest('hex');
     const isFolder = query.list.startsWith(FOLDER);
     const key = subjectOf(query.list);
     this.teach_(query.list);
-    if (digest !== this.store_.digestOf(query.list)) {
-      const { code, dirs, files } = isFolder ? readFolder(answer) : readLibrary(answer);
-      if (code !== resultCodes.done) {
-        this.store_.forget(query.list);
-        return { code, page: emptyPage(), hasPath: true };
-      }
-      this.store_.replace(query.list, digest, dirs, files);
-      if (isFolder) this.paths_.update(key, dirs);
+    if (digest !== this.store_.versionOf(query.list)) {
+      const isSaved = isFolder
+        ? this.saveFolder_(query.list, answer, digest)
+        : this.saveLibrary_(query.list, answer, digest);
+      if (isSaved !== true) return isSaved;
     }
+    this.forgetRemovals_(query.list, known.removals);
     return {
       code: resultCodes.done,
       page: this.read(query) ?? emptyPage(),
@@ -134,9 +158,15 @@ export class DriveCache {
   remove(space: string, { dirs, files }: Items): void {
     const keys = [...dirs.map((dir) => dir.dir_key), ...files.map((file) => file.file_id)];
     const folders = new Set([...dirs, ...files].map((item) => folderList(space, item.pdir_key)));
-    for (const name of [...folders, ...this.store_.names(libraryList(space))]) {
+    for (const name of folders) {
       const changes = this.changesOf_(name);
       for (const key of keys) changes.set(String(key), {});
+    }
+    this.removals_ += 1;
+    for (const name of this.store_.names(libraryList(space))) {
+      const removed = this.removed_.get(name) ?? new Map<string, number>();
+      this.removed_.set(name, removed);
+      for (const key of keys) removed.set(String(key), this.removals_);
     }
     this.paths_.forget(dirs.map((dir) => dir.dir_key));
   }
@@ -186,6 +216,51 @@ export class DriveCache {
     return found;
   }
 
+  private saveFolder_(list: string, answer: Uint8Array, digest: string): SavedList | true {
+    const [listing] = decodeAnswer('DiskDirBatchList', answer).dir_list ?? [];
+    const code = listing ? (listing.retcode ?? resultCodes.done) : resultCodes.folderGone;
+    if (code !== resultCodes.done) {
+      this.store_.forget(list);
+      return { code, page: emptyPage(), hasPath: true };
+    }
+    const dirs = listing.dir_list ?? [];
+    this.store_.replace(list, digest, dirs, listing.file_list ?? []);
+    this.paths_.update(subjectOf(list), dirs);
+    return true;
+  }
+
+  private saveLibrary_(list: string, answer: Uint8Array, digest: string): true | undefined {
+    const told = decodeAnswer('LibNewPageListGet', answer);
+    const items = told.FileItem_items ?? [];
+    if (!told.only_changes) this.store_.replace(list, told.change_mark ?? digest, [], items);
+    else if (!this.store_.has(list)) return undefined;
+    else {
+      const changed = new Set([...(told.gone_ids ?? []), ...items.map((item) => item.file_id!)]);
+      const edit = ({ dirs, files }: KeptList) => ({
+        dirs,
+        files: changed.size > 0 ? files.without(changed).with(items) : files,
+      });
+      this.store_.change(list, edit, told.change_mark);
+    }
+    return true;
+  }
+
+  private leftOf_(list: string, files: EntryTable): EntryTable {
+    const removed = this.removed_.get(list);
+    if (!removed) return files;
+    const known = this.left_.get(files);
+    if (known?.from === removed && known.size === removed.size) return known.files;
+    const left = files.without(removed);
+    this.left_.set(files, { from: removed, size: removed.size, files: left });
+    return left;
+  }
+
+  private forgetRemovals_(list: string, until: number): void {
+    const later = [...(this.removed_.get(list) ?? [])].filter(([, removal]) => removal > until);
+    if (later.length > 0) this.removed_.set(list, new Map(later));
+    else this.removed_.delete(list);
+  }
+
   /** The list learns what has changed in it. */
   private teach_(name: string): void {
     const changes = this.changes_.get(name);
@@ -222,6 +297,7 @@ export class DriveCache {
     this.database_ = database;
     this.store_ = new ListStore(database);
     this.changes_.clear();
+    this.removed_.clear();
     this.paths_ = new FolderPaths(database);
   }
 }
@@ -238,17 +314,6 @@ function pageOf({ dirs, files }: KeptList, query: ListQuery): ListPage {
     files: wanted.page(start - dirs.length, end - dirs.length, order),
     totals: { dirs: dirs.length, files: wanted.length },
   };
-}
-
-function readFolder(answer: Uint8Array): Items & { code: number } {
-  const [listing] = decodeAnswer('DiskDirBatchList', answer).dir_list ?? [];
-  const code = listing ? (listing.retcode ?? resultCodes.done) : resultCodes.folderGone;
-  return { code, dirs: listing?.dir_list ?? [], files: listing?.file_list ?? [] };
-}
-
-function readLibrary(answer: Uint8Array): Items & { code: number } {
-  const files = decodeAnswer('LibNewPageListGet', answer).FileItem_items ?? [];
-  return { code: resultCodes.done, dirs: [], files };
 }
 
 function emptyPage(): ListPage {

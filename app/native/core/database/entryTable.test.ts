@@ -78,3 +78,15 @@ it('knows endings in small letters, and none for names that only begin with a do
   const table = tableOf(records);
   expect(namesOf(table.withSuffix(['txt', 'profile']).page(0, 9))).toEqual(['z.TXT']);
 });
+
+it('keeps names in order however often one comes between the same two', () => {
+  const named = (filename: string) => ({ ...records[0], file_id: filename, filename });
+  let table = tableOf([named('a'), named('b')]);
+  const byName = { column: 'names', ascending: true } as const;
+  const expected = ['a'];
+  for (let number = 100; number < 300; number += 1) {
+    table = table.with([named(`a${number}`)]);
+    expected.push(`a${number}`);
+    expect(namesOf(table.page(0, 999, byName))).toEqual([...expected, 'b']);
+  }
+});

@@ -40,12 +40,15 @@ export interface PageOrder {
   ascending: boolean;
 }
 
+/** Places that are closer to each other leave no room for many more. */
+const CLOSEST = 1e-7;
+
 /**
  * The folders or the files of one list, ready to be paged in any order: what is slow about sorting,
  * the comparison of names, was done when the list came. Only the records of a page are ever read.
  */
 export class EntryTable {
-  private readonly orders_ = new Map<string, Uint32Array>();
+  private readonly orders_ = new Map<string, { by: PageOrder; order: Uint32Array }>();
 
   constructor(
     readonly entries: Entries,
@@ -103,21 +106,22 @@ export class EntryTable {
   with(records: readonly PlainRecord[]): EntryTable {
     if (records.length === 0) return this;
     const { fields_: fields } = this;
-    const { places, keyTexts, suffixes, columns } = this.entries;
     const newKeys = records.map((record) => String(record[fields.key]));
     const newNames = records.map((record) => String(record[fields.name] ?? ''));
+    const keys = this.placesFor_('keys', newKeys, fields.key, compareTexts);
+    const nameOrder = this.placesFor_('names', newNames, fields.name, compareNames);
+    if (!keys || !nameOrder) return this.evened_().with(records);
+    const { places, keyTexts, suffixes, columns } = this.entries;
+    const texts = records.map((record) => this.texts_.add(JSON.stringify(record)));
     const append = (column: Float64Array, values: readonly number[]) =>
-      Float64Array.from([...column, ...values]);
+      joined(new Float64Array(column.length + values.length), column, values);
     const entries = {
-      places: Uint32Array.from([
-        ...places,
-        ...records.map((record) => this.texts_.add(JSON.stringify(record))),
-      ]),
-      keyTexts: [...keyTexts, ...newKeys],
-      suffixes: [...suffixes, ...newNames.map(suffixOf)],
+      places: joined(new Uint32Array(places.length + texts.length), places, texts),
+      keyTexts: keyTexts.concat(newKeys),
+      suffixes: suffixes.concat(newNames.map(suffixOf)),
       columns: {
-        keys: append(columns.keys, this.placesFor_('keys', newKeys, fields.key, compareTexts)),
-        names: append(columns.names, this.placesFor_('names', newNames, fields.name, compareNames)),
+        keys: append(columns.keys, keys),
+        names: append(columns.names, nameOrder),
         changed: append(
           columns.changed,
           records.map((record) => changedOf(record, fields)),
@@ -126,14 +130,19 @@ export class EntryTable {
         sizes: append(columns.sizes, records.map(sizeOf)),
       },
     };
-    return new EntryTable(entries, this.texts_, fields);
+    const table = new EntryTable(entries, this.texts_, fields);
+    for (const [name, { by, order }] of this.orders_) {
+      table.orders_.set(name, { by, order: table.merged_(order, by) });
+    }
+    return table;
   }
 
   private filter_(isWanted: (index: number) => boolean): EntryTable {
     const { places, keyTexts, suffixes, columns } = this.entries;
-    const kept = Uint32Array.from(places.keys()).filter(isWanted);
+    const kept = places.map((_, index) => index).filter(isWanted);
     if (kept.length === this.length) return this;
-    const pick = (column: Float64Array) => Float64Array.from(kept, (index) => column[index]);
+    const pick = (column: Float64Array) =>
+      new Float64Array(kept.length).map((_, at) => column[kept[at]]);
     const entries = {
       places: kept.map((index) => places[index]),
       keyTexts: Array.from(kept, (index) => keyTexts[index]),
@@ -146,33 +155,61 @@ export class EntryTable {
         sizes: pick(columns.sizes),
       },
     };
-    return new EntryTable(entries, this.texts_, this.fields_);
+    const table = new EntryTable(entries, this.texts_, this.fields_);
+    const newIndexes = new Int32Array(this.length).fill(-1);
+    kept.forEach((index, at) => (newIndexes[index] = at));
+    for (const [name, { by, order }] of this.orders_) {
+      const left = order.filter((index) => newIndexes[index] >= 0);
+      table.orders_.set(name, { by, order: left.map((index) => newIndexes[index]) });
+    }
+    return table;
+  }
+
+  /** The same with room again between all that differ. */
+  private evened_(): EntryTable {
+    const even = (column: 'keys' | 'names') => {
+      const values = this.entries.columns[column];
+      const order = this.order_({ column, ascending: true });
+      const places = new Float64Array(this.length);
+      order.forEach((index, place) => {
+        const previous = order[place - 1];
+        const isEqual = place > 0 && values[previous] === values[index];
+        places[index] = isEqual ? places[previous] : place;
+      });
+      return places;
+    };
+    const columns = { ...this.entries.columns, keys: even('keys'), names: even('names') };
+    return new EntryTable({ ...this.entries, columns }, this.texts_, this.fields_);
   }
 
   /**
-   * For each text a number between those of its neighbours. After dozens of insertions at one spot
-   * there may be no room left; then the neighbours count as equal until the list comes anew.
+   * For each text a number between those of its neighbours. After dozens of insertions at one spot there
+   * may be no room left; then there are none.
    */
   private placesFor_(
     column: 'keys' | 'names',
     texts: readonly string[],
     field: string,
     compare: (left: string, right: string) => number,
-  ): number[] {
+  ): number[] | undefined {
     const order = this.order_({ column, ascending: true });
     const valueAt = (place: number) => this.entries.columns[column][order[place]];
     const textAt = (place: number) => String(this.recordAt_(order[place])[field] ?? '');
     const ranks = placesInOrder(texts, compare);
     const behind = texts.map((text) => firstPlace(order.length, (at) => compare(textAt(at), text)));
-    return texts.map((text, index) => {
+    let isCrowded = false;
+    const found = texts.map((text, index) => {
       const place = behind[index];
       if (place < order.length && compare(textAt(place), text) === 0) return valueAt(place);
       // Many may come between the same two: they share the room there in their own order.
       const share = (ranks[index] + 1) / (texts.length + 1);
       const from = place > 0 ? valueAt(place - 1) : order.length > 0 ? valueAt(0) - 1 : 0;
       const to = place < order.length ? valueAt(place) : from + 1;
-      return from + (to - from) * share;
+      const value = from + (to - from) * share;
+      isCrowded ||= value - from < CLOSEST || to - value < CLOSEST;
+      return value;
     });
+    return isCrowded ? undefined : found;
   }
 
   private recordAt_(index: number): PlainRecord {
@@ -183,18 +220,46 @@ export class EntryTable {
     return this.texts_.get(this.entries.places[index]);
   }
 
-  private order_({ column, ascending }: PageOrder): Uint32Array {
-    const name = `${column} ${ascending}`;
+  private order_(by: PageOrder): Uint32Array {
+    const name = `${by.column} ${by.ascending}`;
     const known = this.orders_.get(name);
-    if (known) return known;
-    const { keys, [column]: values } = this.entries.columns;
-    const direction = ascending ? 1 : -1;
-    const order = Uint32Array.from({ length: this.length }, (_, index) => index).sort(
-      (left, right) => (values[left] - values[right]) * direction || keys[left] - keys[right],
-    );
-    this.orders_.set(name, order);
+    if (known) return known.order;
+    const order = this.entries.places.map((_, index) => index).sort(this.comparison_(by));
+    this.orders_.set(name, { by, order });
     return order;
   }
+
+  private comparison_({ column, ascending }: PageOrder): (left: number, right: number) => number {
+    const { keys, [column]: values } = this.entries.columns;
+    const direction = ascending ? 1 : -1;
+    return (left, right) => (values[left] - values[right]) * direction || keys[left] - keys[right];
+  }
+
+  /** The order of all entries, of which the first ones are in order. */
+  private merged_(order: Uint32Array, by: PageOrder): Uint32Array {
+    const compare = this.comparison_(by);
+    const added = this.entries.places
+      .map((_, index) => index)
+      .subarray(order.length)
+      .sort(compare);
+    const merged = new Uint32Array(this.length);
+    for (let place = 0, left = 0, right = 0; place < merged.length; place += 1) {
+      const isLeft =
+        right === added.length || (left < order.length && compare(order[left], added[right]) <= 0);
+      merged[place] = isLeft ? order[left++] : added[right++];
+    }
+    return merged;
+  }
+}
+
+function joined<Column extends Float64Array | Uint32Array>(
+  all: Column,
+  first: Column,
+  others: readonly number[],
+): Column {
+  all.set(first);
+  all.set(others, first.length);
+  return all;
 }
 
 /** Numbers in the order of the texts; equal texts get equal numbers. */

@@ -23,8 +23,11 @@ export class ListStore {
 
   constructor(private readonly database_: Database) {}
 
-  /** The digest of the service's answer; empty when the list was changed since, or isn't known. */
-  digestOf(name: string): string {
+  /**
+   * The digest of the service's answer, or the mark that came with it; empty when the list was changed since, or
+   * isn't known.
+   */
+  versionOf(name: string): string {
     return (
       this.database_
         .prepare<[string], string>('SELECT digest FROM lists WHERE name = ?')
@@ -44,13 +47,14 @@ export class ListStore {
   }
 
   /** Can be read at once; `flush` puts it into the database. */
-  replace(name: string, digest: string, dirs: PlainRecord[], files: PlainRecord[]): void {
+  replace(name: string, version: string, dirs: PlainRecord[], files: PlainRecord[]): void {
     const list = {
       dirs: EntryTable.of(dirs, new UnsavedTexts(dirs), dirFields),
       files: EntryTable.of(files, new UnsavedTexts(files), fileFields),
     };
+    this.flush();
     this.keepOpen_(name, list);
-    this.unsaved_ = () => this.save_(name, digest, list);
+    this.unsaved_ = () => this.save_(name, version, list);
   }
 
   flush(): void {
@@ -59,24 +63,28 @@ export class ListStore {
     save?.();
   }
 
-  /** Changes a list that is known; the next answer of the service counts as a new one. */
-  change(name: string, edit: (list: KeptList) => KeptList): void {
-    this.database_.transaction(() => {
-      const id = this.idOf_(name);
-      const list = this.find(name);
-      if (id === undefined || !list) return;
-      const changed = edit(list);
-      if (changed.dirs === list.dirs && changed.files === list.files) return;
-      if (changed.dirs !== list.dirs)
-        KeptEntries.keep(this.database_, id, DIR, changed.dirs.entries);
-      if (changed.files !== list.files)
-        KeptEntries.keep(this.database_, id, FILE, changed.files.entries);
-      this.database_.prepare(`UPDATE lists SET digest = '' WHERE id = ?`).run(id);
-      this.keepOpen_(name, changed);
-    })();
+  /**
+   * Changes a list that is known, as `replace` does. Without a version the next answer of the service counts as
+   * a new one.
+   */
+  change(name: string, edit: (list: KeptList) => KeptList, version = ''): void {
+    this.flush();
+    const id = this.idOf_(name);
+    const list = this.find(name);
+    if (id === undefined || !list) return;
+    const changed = this.database_.transaction(() => edit(list))();
+    const kinds = [changed.dirs !== list.dirs, changed.files !== list.files];
+    if (!version && !kinds.includes(true)) return;
+    this.keepOpen_(name, changed);
+    this.unsaved_ = this.database_.transaction(() => {
+      if (kinds[DIR]) KeptEntries.keep(this.database_, id, DIR, changed.dirs.entries);
+      if (kinds[FILE]) KeptEntries.keep(this.database_, id, FILE, changed.files.entries);
+      this.database_.prepare('UPDATE lists SET digest = ? WHERE id = ?').run(version, id);
+    });
   }
 
   forget(name: string): void {
+    this.flush();
     this.open_.delete(name);
     this.database_.prepare('DELETE FROM lists WHERE name = ?').run(name);
   }
@@ -99,7 +107,7 @@ export class ListStore {
     return new EntryTable(entries, new KeptTexts(this.database_, list, kind), fieldsOf[kind]);
   }
 
-  private save_(name: string, digest: string, list: KeptList): void {
+  private save_(name: string, version: string, list: KeptList): void {
     const id = this.database_.transaction(() => {
       const row = this.database_
         .prepare<[string, string], number>(
@@ -107,7 +115,7 @@ export class ListStore {
            ON CONFLICT (name) DO UPDATE SET digest = excluded.digest RETURNING id`,
         )
         .pluck()
-        .get(name, digest)!;
+        .get(name, version)!;
       this.saveKind_(row, DIR, list.dirs);
       this.saveKind_(row, FILE, list.files);
       return row;

@@ -6,8 +6,8 @@ import { dirname } from 'node:path';
 const FORM = 2;
 
 const schema = `
-  -- What the service last said about a list. "digest" is that of its answer, and empty since the
-  -- list was changed here.
+  -- What the service last said about a list. "digest" is that of its answer or the mark that came with it,
+  -- and empty since the list was changed here.
   CREATE TABLE lists (
     id INTEGER PRIMARY KEY,
     name TEXT NOT NULL UNIQUE,

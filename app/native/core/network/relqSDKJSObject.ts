@@ -73,7 +73,8 @@ const harmlessCommands = new Set<number>([
 
 const outages = new Set<number>([coreCodes.notConnected, coreCodes.timedOut]);
 
-const TIME_BETWEEN_LOOKS = 3000;
+/** Milliseconds before the next look. What ends the connection each time is not asked for without a rest. */
+const [FIRST_PAUSE, LONGEST_PAUSE] = [3000, 60_000];
 /** Without a session it is refused, which is an answer, too. */
 const harmlessQuestion = `/command/${commandNumbers.DiskConfigGet}`;
 
@@ -97,6 +98,8 @@ export class RelqSDKJSObject {
   private agent_ = '';
   private isClosed_ = false;
   private isAwaited_ = false;
+  private pause_ = FIRST_PAUSE;
+  private backSince_ = -Infinity;
 
   constructor(serviceAddress = readSettings().serviceAddress, patience?: number) {
     this.connection_ = new ServiceConnection(serviceAddress, patience);
@@ -230,16 +233,19 @@ export class RelqSDKJSObject {
   private async awaitService_(): Promise<void> {
     if (this.isAwaited_) return;
     this.isAwaited_ = true;
+    const isAgain = performance.now() - this.backSince_ < LONGEST_PAUSE;
+    this.pause_ = isAgain ? Math.min(2 * this.pause_, LONGEST_PAUSE) : FIRST_PAUSE;
     const look = () => this.connection_.post(harmlessQuestion, new Uint8Array(), {});
     let isBack = false;
     while (!isBack && !this.isClosed_) {
-      await wait(TIME_BETWEEN_LOOKS, undefined, { ref: false });
+      await wait(this.pause_, undefined, { ref: false });
       isBack = await look().then(
         () => true,
         () => false,
       );
     }
     this.isAwaited_ = false;
+    this.backSince_ = performance.now();
     if (isBack) this.serviceBack();
   }
 }

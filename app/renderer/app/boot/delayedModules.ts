@@ -2,6 +2,7 @@ import { emitter } from '@core/emitter';
 import { store } from '@core/store';
 import { guardWork } from '@core/unsavedWork';
 import type { WindowEvents } from '@core/windowEvents';
+import { countDialogs } from '@shared/ui';
 
 type Facade = Record<string, (...args: never[]) => unknown>;
 
@@ -53,9 +54,19 @@ async function load(start: () => Promise<unknown>, events: (keyof WindowEvents)[
   emitter.release(...events);
 }
 
-/** The first argument names the operation; a name that the facade lacks is ignored. */
+/**
+ * The first argument names the operation; a name that the facade lacks is ignored. Whoever presses the same for the
+ * same selection again, while nothing has opened yet, has asked once.
+ */
 function carryOut(event: 'operator:action' | 'teamOperator:action', facade: Facade): void {
+  let last: unknown[] = [];
   emitter.on(event, (name: string, ...args: unknown[]) => {
-    if (Object.hasOwn(facade, name)) facade[name]!(...(args as never[]));
+    if (!Object.hasOwn(facade, name)) return;
+    const wish = [name, args[0], countDialogs()];
+    if (Array.isArray(args[0]) && wish.every((part, index) => part === last[index])) return;
+    last = wish;
+    void Promise.resolve(facade[name]!(...(args as never[]))).finally(() => {
+      if (last === wish) last = [];
+    });
   });
 }

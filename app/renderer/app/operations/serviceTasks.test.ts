@@ -143,15 +143,19 @@ describe('converting a PDF', () => {
     expect(zvConfirm.alert).not.toHaveBeenCalled();
   });
 
-  it('can be cancelled from ten percent on', async () => {
+  it.each([0, 3000])('can be cancelled when its order is taken after %i ms', async (time) => {
     answerWith(9, 10, 100);
+    const order = answers.PdfConvertOffice!;
+    answers.PdfConvertOffice = async (data) => {
+      await new Promise((resolve) => setTimeout(resolve, time));
+      return order(data);
+    };
     const converting = convertPdf(file('a.PDF'), { ...placeIn(), payload: 'excel' });
     await vi.advanceTimersByTimeAsync(1000);
     expect(box()?.textContent).toContain('a.PDF.xlsx');
-    expect(box()?.querySelector('button')).toBeNull();
-    await vi.advanceTimersByTimeAsync(2000);
     cancel();
-    await converting;
+    expect(box()).toBeNull();
+    await Promise.all([converting, vi.advanceTimersByTimeAsync(3000)]);
     expect(dataOf('PdfConvertTerminate')).toEqual([{ task_id: 'task' }]);
     expect(said).toEqual([]);
   });

@@ -7,15 +7,15 @@ let isOpen = true;
 
 /**
  * Does what nobody at this window has asked for, such as the wish of a link or a notice, once the user is
- * in. Answers what takes it back.
+ * in, and `isWelcome` says so. Answers what takes it back.
  */
-export function letIn(work: () => Undo | void): Undo {
+export function letIn(work: () => Undo | void, isWelcome = () => true): Undo {
   let undo: Undo | void;
   const enter = () => {
-    if (waiting.delete(enter)) undo = work();
+    if (isOpen && isWelcome() && waiting.delete(enter)) undo = work();
   };
   waiting.add(enter);
-  if (isOpen) enter();
+  enter();
   return () => {
     waiting.delete(enter);
     undo?.();
@@ -30,9 +30,18 @@ export function whenIn<Args extends unknown[]>(
   return Object.assign(callback, { waitsForSignIn: true } as const);
 }
 
+export function isUserIn(): boolean {
+  return isOpen;
+}
+
+/** What waits may have become welcome. */
+export function askAgain(): void {
+  // Each by itself: one that fails holds up no other.
+  for (const enter of waiting) queueMicrotask(enter);
+}
+
 /** A window without a sign-in of its own never closes it. */
 export function setGate(mayEnter: boolean): void {
   isOpen = mayEnter;
-  // Each by itself: one that fails holds up no other.
-  for (const enter of waiting) queueMicrotask(() => isOpen && enter());
+  askAgain();
 }

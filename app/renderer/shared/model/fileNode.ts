@@ -117,9 +117,10 @@ export class FileNode extends FileRecord {
     return !this.isBelongTeam() || this.hasTeamAuth(this.isRoot() ? 'TEAM_MANAGE' : 'UPLOAD');
   }
 
+  /** What the service doesn't have yet can't be chosen for anything. */
   setSelected(selected: boolean): void {
     const self = toRaw(this);
-    if (self._selected === selected) return;
+    if (self._selected === selected || self._tempcreate) return;
     // Writing past the reactivity is much faster, and most children of a large folder are never shown.
     if (self._selection_seen) this._selected = selected;
     else self._selected = selected;

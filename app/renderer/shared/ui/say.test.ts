@@ -15,6 +15,7 @@ it('tells the last of what comes together, inside an open dialog, and keeps noth
   expect(heard()).toBe('');
 
   zvConfirm.info({ title: '问题' });
+  vi.advanceTimersByTime(1000);
   say('保险箱已锁定');
   vi.advanceTimersByTime(500);
   expect(document.querySelector('[role=dialog] [role=status]')?.textContent).toBe('保险箱已锁定');

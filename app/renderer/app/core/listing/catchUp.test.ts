@@ -1,5 +1,5 @@
 // @vitest-environment happy-dom
-import { expect, it } from 'vitest';
+import { expect, it, onTestFinished, vi } from 'vitest';
 import { FileNode } from '@shared/model/fileNode';
 import { startTestWindow } from '../testWindow';
 import { catchUp, learnMark } from './catchUp';
@@ -49,4 +49,26 @@ it('lists anew what may have changed since, and nothing else', async () => {
   isLost = false;
   expect(await comeBack()).toBe(1);
   expect(await comeBack()).toBe(0);
+});
+
+it('lists once more what was on its way while something changed', async () => {
+  vi.useFakeTimers({ toFake: ['performance'] });
+  onTestFinished(() => void vi.useRealTimers());
+  startTestWindow({ 'relq.invoke': () => Promise.resolve({ change_mark: 'new' }) });
+  const folder = new FileNode({ dir_key: 'slow', dir_name: 'slow' });
+  const answers: (() => void)[] = [];
+  const listing = new Listing<FileNode, FileNode>({
+    request: () =>
+      new Promise((resolve) => answers.push(() => resolve({ nodes: [], finished: true }))),
+    failed: () => {},
+  });
+  void catchUp(listing, folder, 'slow');
+  // The page itself may have begun, too.
+  expect(await catchUp(listing, folder, 'slow')).toBe(false);
+  vi.advanceTimersByTime(1000);
+  const caughtUp = catchUp(listing, folder, 'slow');
+  answers[0]!();
+  await vi.waitFor(() => answers[1]!());
+  expect(await caughtUp).toBe(true);
+  expect(answers).toHaveLength(2);
 });

@@ -1,7 +1,7 @@
 import { defineAsyncComponent } from 'vue';
 import type { WindowDialogs } from '@core/user/windowDialogs';
 import { letIn } from '@shared/base/gate';
-import { openDialog } from '@shared/ui';
+import { isUserFree, openDialog } from '@shared/ui';
 import { showNotion, zvFrozenDialog } from './modalPages';
 import { enterIndepPassword } from './passwordDialogs';
 
@@ -15,7 +15,7 @@ const SpaceEmergency = defineAsyncComponent(() => import('./SpaceEmergency.vue')
 export const accountDialogs: Omit<WindowDialogs, 'toast' | 'alert'> = {
   enterIndepPassword,
   frozenDialog: () => void letIn(zvFrozenDialog.show),
-  notion: (address) => void letIn(() => showNotion(address)),
+  notion: (address) => void letIn(() => showNotion(address), isUserFree),
 
   recoveryPrompt({ isSafeboxOpen }) {
     openDialog(RecoveryPrompt, (finish) => ({

@@ -73,7 +73,8 @@ function guardPress(event: MouseEvent, binding: DragdropBinding): void {
 function startDrag(event: DragEvent, binding: DragdropBinding): void {
   event.stopPropagation();
   const items = mayDrag(binding) && !isField(event.target) ? binding.dragCallback() : [];
-  const isRefused = items.length === 0 || items.some((item) => item.isDownloading());
+  const isRefused =
+    items.length === 0 || items.some((item) => item.isDownloading() || item.isTempcreate());
   if (isRefused || !event.dataTransfer) return event.preventDefault();
   draggedItems = items;
   event.dataTransfer.setData(OWN_ITEMS, 'items');

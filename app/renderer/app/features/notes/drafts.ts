@@ -1,9 +1,8 @@
 import { accountTable } from '@core/accountTable';
 import { store } from '@core/store';
 import type { NoteBasicInfo } from '@protocol';
-import { headOf } from './listing';
 import type { NoteState } from './noteState';
-import { newNoteId, OwnNote } from './ownNote';
+import { headOf, newNoteId, OwnNote } from './ownNote';
 import { resumePictures } from './pictures';
 import { unsavedNotes } from './saving';
 

@@ -34,9 +34,8 @@ async function removeWhole(
   remove: () => Promise<void>,
 ): Promise<void> {
   const saves = await Promise.all(notes.map((note) => saveOnRequest(state, note)));
-  const unsaved = notes.filter((_, place) => !saves[place]);
-  if (unsaved.length === 0) return remove();
-  if (!unsaved.every(({ isRefused }) => isRefused)) return;
+  if (saves.every(Boolean)) return remove();
+  if (notes.some(({ isRefused }, place) => !saves[place] && !isRefused)) return;
   zvConfirm.alert({
     ...question,
     msg: '最后的修改无法保存，仍要删除吗？',

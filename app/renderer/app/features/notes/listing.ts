@@ -11,7 +11,7 @@ import {
   UNGROUPED,
   type NoteState,
 } from './noteState';
-import { newNoteId, OwnNote } from './ownNote';
+import { headOf, newNoteId, OwnNote } from './ownNote';
 import { isAheadOfService, openNote, showNote, takeHead } from './opening';
 import { sorted } from './saving';
 import { takeAsStored } from './writing';
@@ -92,6 +92,7 @@ export function createNote(state: NoteState, isMarkdown: boolean): void {
 /** Brings a note that was found in another view to the top of all notes, and opens it. */
 export async function topNote(state: NoteState, found: NoteNode): Promise<void> {
   if (state.curGroupId !== ALL_NOTES.group_id) void switchGroup(state, ALL_NOTES.group_id);
+  // The other view keeps its own node, with its own selection.
   const note = state.notes.get(found.getId()) ?? adopt(state, { note_basic_info: headOf(found) });
   note.setDeleted(false);
   note.setModifyTime(Date.now());
@@ -103,20 +104,6 @@ export async function topNote(state: NoteState, found: NoteNode): Promise<void> 
   state.isFromOtherMod = false;
   note.setModifyTime(Date.now());
   state.noteList = sorted(state.noteList);
-}
-
-/** The other view keeps its own node, with its own selection. */
-export function headOf(note: NoteNode) {
-  return {
-    note_id: note.getId(),
-    note_type: note.getNoteType(),
-    note_subtype: note.getNoteSubType(),
-    note_title: note.getName(),
-    note_summary: note.getSummary(),
-    thumb_url: note.getThumbUrl(),
-    note_ctime: note.getCreateTime(),
-    group_id: note.getGroupId(),
-  };
 }
 
 /** Nothing when it failed or a later load has taken its place. */

@@ -101,20 +101,16 @@ function dropEmptied(state: NoteState, note: OwnNote): Promise<void> {
   state.noteList = state.noteList.filter((each) => each !== note);
   return note.inTurn(async () => {
     try {
-      const isTheirs = note.isBlank && (await wasWrittenElsewhere(state, note));
+      const stored = note.mayBeStored() ? await findStored(state, note) : undefined;
       // The user may have found it in another view meanwhile, and written on.
       if (!note.isBlank) return;
+      const isTheirs = stored && stored.getDiffVersion() > note.getDiffVersion();
       if (isTheirs) void store.dispatchIfLoaded('zvnote/catchUp');
       else await discard(state, note);
     } finally {
       if (note.isBlank) forget(state, note);
     }
   });
-}
-
-async function wasWrittenElsewhere(state: NoteState, note: OwnNote): Promise<boolean> {
-  const stored = note.mayBeStored() ? await findStored(state, note) : undefined;
-  return stored !== undefined && stored.getDiffVersion() > note.getDiffVersion();
 }
 
 export function isAheadOfService(note: OwnNote): boolean {

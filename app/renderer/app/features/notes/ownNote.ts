@@ -3,6 +3,20 @@ import { NoteNode } from '@shared/model/noteNode';
 
 export const newNoteId = (): string => crypto.randomUUID().replaceAll('-', '');
 
+export function headOf(note: NoteNode) {
+  return {
+    note_id: note.getId(),
+    note_type: note.getNoteType(),
+    note_subtype: note.getNoteSubType(),
+    note_title: note.getName(),
+    note_summary: note.getSummary(),
+    note_md5: note.getNoteMD5(),
+    thumb_url: note.getThumbUrl(),
+    note_ctime: note.getCreateTime(),
+    group_id: note.getGroupId(),
+  };
+}
+
 /** A note as the notes' view works on it. It has its id before the service hears of it. */
 export class OwnNote extends NoteNode {
   /** The text that was sent last, until the answer comes: the service may have it, or get it yet. */

@@ -79,6 +79,7 @@ async function uploadAll(): Promise<void> {
     if (!refusals.has(preview)) waiting.delete(preview);
   }
   isUploading = false;
+  store.commitIfLoaded('zvnote/setUploadStatus', false);
   if (waiting.size > 0) nextTry = setTimeout(() => void uploadAll(), TRIED_AGAIN_AFTER);
 }
 

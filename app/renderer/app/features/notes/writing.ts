@@ -7,14 +7,12 @@ import { NoteNode, NoteType } from '@shared/model/noteNode';
 import { zvToast } from '@shared/ui';
 import { recount } from './counts';
 import { noteService, type NoteState } from './noteState';
-import { newNoteId, type OwnNote } from './ownNote';
+import { headOf, newNoteId, type OwnNote } from './ownNote';
 import { markedAsCopy } from './storedForm/noteHead';
 
 const NO_PICTURE = 'http://';
 /** Of a Markdown note: its first line may be the whole text. */
 const LONGEST_TITLE = 1000;
-/** No stored note has this version, so any text that is there counts as somebody else's. */
-const NONE = 0;
 
 /** After any other failure the service may have acted. */
 export function isRefusal(failure: unknown): boolean {
@@ -95,7 +93,6 @@ function beginAnew(state: NoteState, note: OwnNote): void {
   changeId(state, note, newNoteId());
   note.isStored = false;
   note.sent = undefined;
-  note.setDiffVersion(NONE);
 }
 
 function changeId({ notes }: NoteState, note: OwnNote, id: string): void {
@@ -108,7 +105,7 @@ function changeId({ notes }: NoteState, note: OwnNote, id: string): void {
 function replace(note: OwnNote, content: string): Promise<NoteAddMsgRsp> {
   const known = { local_mtime: note.getDiffVersion(), keep_newer: true };
   const reqData = { ...requestOf(note, content), ...known, note_id: note.getId() };
-  return noteService.modifyNote({ reqData, cacheNote: cachedForm(note) });
+  return noteService.modifyNote({ reqData, cacheNote: { note_basic_info: headOf(note) } });
 }
 
 /** However often it is asked for, the service makes one note of that id. */
@@ -148,22 +145,6 @@ function requestOf(note: OwnNote, content: string): NoteAddMsgReq {
     note_title: note.getName() || '图片笔记',
     item_htmltext: { note_html_content: content },
     thumb_url: picturesIn(content) > 0 ? thumb : NO_PICTURE,
-  };
-}
-
-function cachedForm(note: OwnNote) {
-  return {
-    note_basic_info: {
-      note_id: note.getId(),
-      note_subtype: note.getNoteSubType(),
-      note_type: note.getNoteType(),
-      note_title: note.getName(),
-      note_summary: note.getSummary(),
-      group_id: note.getGroupId(),
-      note_md5: note.getNoteMD5(),
-      thumb_url: note.getThumbUrl(),
-      note_ctime: note.getCreateTime(),
-    },
   };
 }
 

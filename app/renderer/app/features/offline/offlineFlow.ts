@@ -1,7 +1,8 @@
 import type { Place } from '@core/place';
 import { store } from '@core/store';
 import { failureText } from '@shared/base/failureText';
-import { oneAtATime, openDialog, trackProgress, zvToast } from '@shared/ui';
+import { namespace as diskServices } from '@shared/requests/diskServices';
+import { inSameEvent, oneAtATime, openDialog, trackProgress, zvToast } from '@shared/ui';
 import { OfflineFileNode, type ParsedLink } from '@transfer/offline';
 import { newDriveRoot } from '../upload/destinations';
 import { parseMagnet, parseTorrent } from './offlineParser';
@@ -11,20 +12,31 @@ import ZvOfflineResult, { type OfflineChoice } from './ZvOfflineResult.vue';
 /** Asks for a torrent or a link until the service makes sense of one. */
 export function start({ isCurrent }: Place): void {
   if (!store.getters['userInfo/loaded'] || !isCurrent()) return;
-  openDialog(ZvOfflineBox, (finish: () => void) => ({
+  let isOver = false;
+  const { answer } = openDialog(ZvOfflineBox, (finish: (parsed?: ParsedLink) => void) => ({
     onClose: finish,
     onSubmit: oneAtATime(async (source: OfflineSource) => {
       const progress = trackProgress('正在解析种子', 0);
       try {
-        showResult(await parse(source));
-        finish();
+        const parsed = await inSameEvent(parse(source));
+        if (isOver) await giveUp(parsed);
+        else finish(parsed);
       } catch (error) {
-        zvToast.error(failureText(error, '解析种子出错，请重试'));
+        if (!isOver) zvToast.error(failureText(error, '解析种子出错，请重试'));
       } finally {
         progress.end();
       }
     }),
   }));
+  void answer.then((parsed) => {
+    isOver = true;
+    if (parsed) showResult(parsed);
+  });
+}
+
+/** The service has begun with a link to one file. */
+async function giveUp({ task_id }: ParsedLink): Promise<void> {
+  if (task_id) await diskServices('PERSON').deleteOfflineDownloadTask({ taskIds: [task_id] });
 }
 
 async function parse(source: OfflineSource): Promise<ParsedLink> {

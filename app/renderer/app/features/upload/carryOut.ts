@@ -46,7 +46,7 @@ export async function carryOut(wish: UploadWish): Promise<void> {
       const tasks = await submit(folder, items, uploadContext, {
         finished,
         mayGoOn: () => wish.mayGoOn(),
-        isWanted: () => !wish.isStop(),
+        cancelled: wish.cancelled,
         wish: wish.uniqueId_,
       });
       if (!destDir) addBatchTasks(tasks);
@@ -82,23 +82,14 @@ function pathsBegun({ uniqueId_ }: UploadWish): Set<string | undefined> {
   return new Set(own.map((task) => (task as UploadWish).getFileNode().getRawPath()));
 }
 
-let lastChoice: Promise<unknown> = Promise.resolve();
-
-/** One question after the other. */
 function chooseFolder(wish: UploadWish): Promise<FileNode | undefined> {
-  const choice = lastChoice.then(async () => {
-    if (wish.isStop()) return undefined;
-    const { answer, close } = openDialog(ZvUploadBox, (finish: (folder?: FileNode) => void) => ({
-      name: wish.getName(),
-      rootNode: newDriveRoot(),
-      onSubmit: finish,
-      onClose: finish,
-      onCreateDir: (dirInfo, pdirKey) =>
-        store.view('disk').commit('createDir', { dirInfo, pdirKey }),
-    }));
-    wish.$on('statechange', () => wish.isStop() && close());
-    return answer;
-  });
-  lastChoice = choice.catch(() => {});
-  return choice;
+  const { answer, close } = openDialog(ZvUploadBox, (finish: (folder?: FileNode) => void) => ({
+    name: wish.getName(),
+    rootNode: newDriveRoot(),
+    onSubmit: finish,
+    onClose: finish,
+    onCreateDir: (dirInfo, pdirKey) => store.view('disk').commit('createDir', { dirInfo, pdirKey }),
+  }));
+  wish.cancelled.addEventListener('abort', close);
+  return answer;
 }

@@ -8,7 +8,7 @@ import ZvItemPicture from './ZvItemPicture.vue';
 const photo = (thumb_url: string) =>
   new FileNode({ file_id: 'a', filename: 'a.jpg', ext_info: { thumb_url, https_url: thumb_url } });
 
-it('shows the picture of a new address, though the old one fails late', async () => {
+it('shows the picture of a new address, though the old one fails late, and a failed one once the service is back', async () => {
   const node = photo('http://former.test/a');
   const picture = mount(ZvItemPicture, { props: { node } });
   const former = picture.get('img');
@@ -18,4 +18,7 @@ it('shows the picture of a new address, though the old one fails late', async ()
   expect(picture.get('img').attributes('src')).toContain('now.test');
   await picture.get('img').trigger('error');
   expect(picture.find('img').exists()).toBe(false);
+  window.dispatchEvent(new Event('online'));
+  await nextTick();
+  expect(picture.find('img').exists()).toBe(true);
 });

@@ -31,6 +31,8 @@ export function useItemPicture(
       if ((target as HTMLImageElement).getAttribute('src') !== address.value) return;
       failed.value = true;
       node().setPreviewError(true);
+      // The network may be away, or the service.
+      window.addEventListener('online', () => (failed.value = false), { once: true });
     },
   };
 }

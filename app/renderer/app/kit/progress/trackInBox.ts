@@ -4,7 +4,6 @@ export interface BoxedWork {
   /** Ends when the user cancels, which takes the box away. */
   cancelled: AbortSignal;
   update(percent: number): void;
-  offerCancel(): void;
   /** May be called more than once. */
   end(): void;
 }
@@ -20,7 +19,9 @@ let shown: Work | undefined;
  * Shows one long piece of work in the progress dialog. Of several at once it shows the newest, then
  * the one before; its button cancels only the one that it shows.
  */
-export function trackInBox(look: Omit<ProgressBoxOptions, 'total' | 'cancel'>): BoxedWork {
+export function trackInBox(
+  look: Omit<ProgressBoxOptions, 'total' | 'showBtn' | 'cancel'>,
+): BoxedWork {
   const cancelling = new AbortController();
   const end = () => {
     if (running.delete(work)) draw();
@@ -30,16 +31,14 @@ export function trackInBox(look: Omit<ProgressBoxOptions, 'total' | 'cancel'>): 
     cancelling.abort();
   };
   const work: Work = { ...look, total: '%', percent: 0, cancel };
-  const change = (changes: Partial<Work>) => {
-    Object.assign(work, changes);
-    draw();
-  };
   running.add(work);
   draw();
   return {
     cancelled: cancelling.signal,
-    update: (percent) => change({ percent }),
-    offerCancel: () => change({ showBtn: true }),
+    update(percent) {
+      work.percent = percent;
+      draw();
+    },
     end,
   };
 }
@@ -52,5 +51,4 @@ function draw(): void {
   const { percent, ...options } = newest;
   zvProgressBox.show(options);
   zvProgressBox.update(percent);
-  zvProgressBox.setBtnStatus(options.showBtn ?? true);
 }

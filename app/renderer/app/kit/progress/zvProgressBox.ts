@@ -1,5 +1,5 @@
 import { reactive } from 'vue';
-import { mountAtPageEnd } from '@shared/ui';
+import { openDialog } from '@shared/ui';
 import {
   createProgress,
   type Progress,
@@ -30,7 +30,7 @@ export interface ProgressBoxOptions extends ProgressBoxProperties {
 interface Box {
   state: { hasButton: boolean };
   progress: Progress;
-  remove(): void;
+  close(): void;
 }
 
 let box: Box | undefined;
@@ -44,7 +44,8 @@ export const zvProgressBox = {
     const state = reactive({ hasButton: showBtn });
     const progress = createProgress(total);
     const props = { ...texts, progress, state, onCancel: () => cancel?.() };
-    box = { state, progress, remove: mountAtPageEnd(ZvProgressBox, props) };
+    const { close } = openDialog(ZvProgressBox, () => props, { asksNothing: true });
+    box = { state, progress, close };
   },
   update(progressed?: number, total?: ProgressTotal): void {
     openBox().progress.update(progressed, total);
@@ -53,7 +54,7 @@ export const zvProgressBox = {
     openBox().state.hasButton = visible;
   },
   hide(): void {
-    box?.remove();
+    box?.close();
     box = undefined;
   },
   isProgressing: (): boolean => box !== undefined,

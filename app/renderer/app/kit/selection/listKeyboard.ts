@@ -78,7 +78,7 @@ export function createListKeyboard<Item extends ListItem>(
       return true;
     }
     const node = keyboardItem();
-    if (!node) return false;
+    if (!node || node.isTempcreate?.()) return false;
     if (event.key === 'Enter') options.open(node);
     else if (event.key === 'F2') {
       selection.selectOnly(node);

@@ -70,7 +70,6 @@ class Conversion {
       msg: `正在将PDF转化为${this.kind.name}`,
       desc: shownName(this.resultName),
       showProcessText: false,
-      showBtn: false,
     });
     closeWithSafebox(this.space, () => {
       this.isLockedAway = true;
@@ -78,7 +77,9 @@ class Conversion {
     });
     const outcome = await this.order()
       .then(({ task_id }) => followConversion(box, task_id))
-      .catch((error: SdkError) => this.tellRefusedOrder(error));
+      .catch((error: SdkError) => {
+        if (!box.cancelled.aborted) this.tellRefusedOrder(error);
+      });
     box.end();
     if (outcome?.kind === 'finished') await this.finish(outcome.fileId);
     if (outcome?.kind === 'failed') this.fail(outcome.error);
@@ -114,7 +115,7 @@ class Conversion {
     return request.webapp({ name: 'PdfConvertOffice', data });
   }
 
-  private tellRefusedOrder(error: SdkError): undefined {
+  private tellRefusedOrder(error: SdkError): void {
     zvToast.error(failureText(error, '转换失败'));
     refreshIfOutdated(error, this.place.mod);
     logger.error(`convert fail ret: ${error.ret}`);

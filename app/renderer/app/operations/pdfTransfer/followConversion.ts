@@ -6,7 +6,6 @@ import { outlastOutage } from '@transfer/tasks';
 
 const POLL_INTERVAL = 2000;
 const MOST_RETRIES = 3;
-const CANCELLABLE_FROM = 10;
 const ENDED_SILENTLY = -2;
 
 export type Outcome =
@@ -17,9 +16,10 @@ export type Outcome =
 /** Asks how far the service's task is until it has ended, or the user has cancelled it. */
 export async function followConversion(box: BoxedWork, task_id?: string): Promise<Outcome> {
   const data = { task_id };
-  box.cancelled.addEventListener('abort', () => {
-    request.webapp({ name: 'PdfConvertTerminate', data }).catch(() => {});
-  });
+  const terminate = () =>
+    void request.webapp({ name: 'PdfConvertTerminate', data }).catch(() => {});
+  if (box.cancelled.aborted) terminate();
+  else box.cancelled.addEventListener('abort', terminate);
   for (let retries = 0; !box.cancelled.aborted; await pause(POLL_INTERVAL, box.cancelled)) {
     const answer: { status?: number; file_id?: string; error?: SdkError } = await outlastOutage(
       () => request.webapp({ name: 'PdfConvertProgress', data }),
@@ -28,7 +28,6 @@ export async function followConversion(box: BoxedWork, task_id?: string): Promis
     const { status = 0 } = answer;
     if (box.cancelled.aborted) break;
     if (status >= 100) return { kind: 'finished', fileId: answer.file_id };
-    if (status >= CANCELLABLE_FROM) box.offerCancel();
     if (status > 0) box.update(status);
     else if (retries < MOST_RETRIES) retries += 1;
     else if (status === ENDED_SILENTLY) break;

@@ -3,7 +3,7 @@ import type { CommandAnswer, TorrentFile } from '@protocol';
 import { fileType } from '@shared/model/fileType';
 
 /** What the service found behind a torrent or a link, and what the user calls it. */
-export type ParsedLink = CommandAnswer<'OdAddBtTorrentFile'> & {
+export type ParsedLink = CommandAnswer<'OdAddUrlTask'> & {
   type: 'torrent' | 'magnet';
   name: string;
 };

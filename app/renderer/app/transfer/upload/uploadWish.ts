@@ -30,6 +30,7 @@ export interface WishOptions {
 export class UploadWish extends zvTask {
   /** Unknown until the page has learnt where the items lie. */
   paths: string[] | undefined;
+  private readonly cancelling_ = new AbortController();
   private readonly node_: LocalFileNode;
   private isAtWork_ = false;
 
@@ -40,6 +41,12 @@ export class UploadWish extends zvTask {
     this.node_.setCategory(uploadContext.category);
     this.setExtraInfo(uploadContext.extraInfo);
     if (Array.isArray(paths)) this.paths = paths;
+    this.$on('statechange', () => this.isStop() && this.cancelling_.abort());
+  }
+
+  /** Ends what is still asked or looked up for it. */
+  get cancelled(): AbortSignal {
+    return this.cancelling_.signal;
   }
 
   /** The client ended before it knew where the items lie: only the user can tell once more. */

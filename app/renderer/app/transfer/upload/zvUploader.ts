@@ -34,8 +34,8 @@ export interface SubmitOptions {
   finished?: Finished;
   /** Asked once the names are compared, which may take long. */
   mayGoOn?: () => Promise<boolean>;
-  /** Until then, names are compared though the service is away. */
-  isWanted?: () => boolean;
+  /** Until then, names are compared though the service is away, and the user is asked about them. */
+  cancelled?: AbortSignal;
   /** What the tasks need to know of their space. */
   extraInfo?: ExtraInfo;
 }
@@ -99,7 +99,7 @@ function uploadId(task: UploadTask, { wish = task.uniqueId_ }: ExtraInfo = {}): 
 async function settleConflicts(
   destDir: FileNode,
   nodes: readonly LocalFileNode[],
-  { belongInfo, extraInfo, isWanted }: SubmitOptions,
+  { belongInfo, extraInfo, cancelled }: SubmitOptions,
 ) {
   const list = (dirKey: string) =>
     spaceOf(belongInfo?.name).listAll?.(dirKey) ??
@@ -116,8 +116,8 @@ async function settleConflicts(
     list,
     // Of one's own files their listing tells all.
     look: extraInfo?.team_uin || extraInfo?.owner ? look : undefined,
-    isWanted,
-    ask: (conflict) => popConflictTip(conflict, locked.signal),
+    isWanted: () => !cancelled?.aborted,
+    ask: (conflict) => popConflictTip(conflict, locked.signal, cancelled),
   });
   return check.check().finally(() => emitter.off('safebox:closed', lock));
 }

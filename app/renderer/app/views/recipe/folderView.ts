@@ -61,9 +61,10 @@ export function folderView<Own extends object>(options: FolderViewOptions<Folder
   const logger = namespace(alias);
   registerSpace(alias, (node) => options.space(node));
   showsItems(alias, {
-    // It may lie in a new folder of the open one.
-    lacks: ({ space, into }) =>
+    // The service may have made a folder for it in the open one. An upload tells of each that it makes.
+    lacks: ({ space, into, item }) =>
       into !== undefined &&
+      !item &&
       space.home.alias === alias &&
       !store.view(alias).rootFolder()?.getKid(into, true),
   });

@@ -9,19 +9,32 @@ export interface SelectionMenusOptions<Item, Entry extends MenuEntry> {
   selected: Readonly<Ref<Item[]>>;
   menuItems: (selected: Item[]) => Entry[];
   toolbarItems: (selected: Item[]) => Entry[];
-  /** The user has chosen an entry of either. */
-  run: (entry: Entry) => void;
+  /** The user has chosen an entry of either. Until this settles, the same for the same items does nothing. */
+  run: (entry: Entry) => unknown;
 }
 
 /** The menu and the toolbar of a view's selected items. */
 export function useSelectionMenus<Item, Entry extends MenuEntry>(
   options: SelectionMenusOptions<Item, Entry>,
 ) {
-  const { selected, run } = options;
+  const { selected } = options;
   const store = useWindowStore();
   const activated = computed(() => Boolean(store.getters[`${options.alias}/activated`]));
   const isToolbarHidden = ref(true);
   const toolbarItems = shallowRef<MenuEntry[]>([]);
+
+  const underWay = new Map<string | undefined, Item[]>();
+  async function run(entry: Entry): Promise<void> {
+    const { method } = entry;
+    const items = selected.value;
+    if (underWay.get(method) === items) return;
+    underWay.set(method, items);
+    try {
+      await options.run(entry);
+    } finally {
+      if (underWay.get(method) === items) underWay.delete(method);
+    }
+  }
 
   function showSelection(isSelecting: boolean): void {
     isToolbarHidden.value = !isSelecting;
@@ -46,13 +59,13 @@ export function useSelectionMenus<Item, Entry extends MenuEntry>(
         items: options.menuItems(selected.value),
         position,
         itemClick(method, entry) {
-          run(entry as Entry);
+          void run(entry as Entry);
           report.hot(`ctxmenu_${method}`);
         },
       });
     },
     toolbarClick: (method: string, entry: MenuEntry): void => {
-      run(entry as Entry);
+      void run(entry as Entry);
       report.hot(`toolbar_${method}`);
     },
   };

@@ -11,33 +11,29 @@ function registerView(parts: object): void {
   onTestFinished(() => store.unregisterModule('recent'));
 }
 
-it('asks again for what failed when the user comes back, unless the view does so itself', async () => {
+it('catches up once when it comes up empty, and whenever the user or the service is back', async () => {
   startTestWindow();
+  store.commit('userInfo/setLoaded', true);
   const isShown = ref(true);
-  const retryLoad = vi.fn();
-  registerView({ getters: { activated: () => isShown.value }, actions: { retryLoad } });
+  const catchUp = vi.fn();
+  registerView({ getters: { activated: () => isShown.value }, actions: { catchUp } });
+  const props = { alias: 'recent', hasItems: false, hasLoadDone: false, hasFailed: true } as const;
   const page = shallowMount(ViewPage, {
-    props: {
-      alias: 'recent',
-      hasItems: false,
-      hasLoadDone: false,
-      hasFailed: true,
-      focusItems: () => {},
-    },
+    props: { ...props, focusItems: () => {} },
     global: { plugins: [store], directives: { dragdrop: () => {} } },
   });
-  async function comeBack(hasFailed: boolean): Promise<void> {
-    isShown.value = false;
+  const caughtUp = async (shown: boolean, event?: string) => {
+    isShown.value = shown;
+    if (event) window.dispatchEvent(new Event(event));
     await flushPromises();
-    isShown.value = true;
-    await page.setProps({ hasFailed });
-    await flushPromises();
-  }
+    return catchUp.mock.calls.splice(0).length;
+  };
 
-  await comeBack(true);
-  expect(retryLoad).toHaveBeenCalledTimes(1);
-  await comeBack(false);
-  expect(retryLoad).toHaveBeenCalledTimes(1);
+  expect(await caughtUp(true)).toBe(1);
+  expect(await caughtUp(false, 'online')).toBe(0);
+  expect(await caughtUp(true)).toBe(1);
+  expect(await caughtUp(true, 'online')).toBe(1);
+  page.unmount();
 });
 
 it.each(['remove', 'realRemove'])('answers the Delete key on the items by "%s"', async (method) => {

@@ -2,7 +2,15 @@ import { emitter } from '@core/emitter';
 import { here } from '@core/place';
 import { store } from '@core/store';
 import type { OwnNote } from '@features/notes';
-import { openDialog, showWhile, zvConfirm, zvToast, type MenuEntry } from '@shared/ui';
+import {
+  inSameEvent,
+  oneAtATime,
+  openDialog,
+  showWhile,
+  zvConfirm,
+  zvToast,
+  type MenuEntry,
+} from '@shared/ui';
 import ZvNoteMoveGroup from './ZvNoteMoveGroup.vue';
 
 const actions = { share, modifyGroup, remove, revert, removePermently };
@@ -31,12 +39,16 @@ export function runEntry(method: string, note: OwnNote): void {
   void actions[method as keyof typeof actions](note);
 }
 
-/** Only a note that the service knows can change its group, so a new one is saved first. */
-export async function modifyGroup(note: OwnNote): Promise<void> {
-  if (isBlankDraft(note)) return zvToast.error('空笔记不支持更改分组，请写完笔记后更改哦~');
-  if (!note.isStored) await save(note);
-  if (note.isStored) openDialog(ZvNoteMoveGroup, (onClose) => ({ curNoteNode: note, onClose }));
+export function modifyGroup(note: OwnNote): void {
+  if (isBlankDraft(note)) zvToast.error('空笔记不支持更改分组，请写完笔记后更改哦~');
+  else void askForGroup(note);
 }
+
+/** Only a note that the service knows can change its group, so a new one is saved first. */
+const askForGroup = oneAtATime(async (note: OwnNote) => {
+  if (!note.isStored) await inSameEvent(save(note));
+  if (note.isStored) openDialog(ZvNoteMoveGroup, (onClose) => ({ curNoteNode: note, onClose }));
+});
 
 async function share(note: OwnNote): Promise<void> {
   if (isBlankDraft(note)) return zvToast.error('空笔记不支持分享');

@@ -19,6 +19,10 @@ export function useBorrowedKeyboard(box: Readonly<Ref<HTMLElement | null>>, firs
     (receiver || box.value).focus({ preventScroll: true });
   });
   onBeforeUnmount(async () => {
+    // It may never have come here, or has been taken on.
+    const isElsewhere =
+      document.activeElement !== document.body && !box.value?.contains(document.activeElement);
+    if (isElsewhere) return;
     if (focusedBefore instanceof HTMLElement) focusedBefore.focus({ preventScroll: true });
     await nextTick();
     // What had it is gone from the dialog below, and the page behind that one is not to get it.

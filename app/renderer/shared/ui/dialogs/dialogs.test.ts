@@ -149,9 +149,8 @@ describe('questions', () => {
     place.addEventListener('click', () => void (waits ? setTimeout(ask, 10) : ask()));
     place.focus();
     place.click();
-    await vi.waitFor(() => expect(all('.zv-dialog')).toHaveLength(1));
-    expect(document.activeElement?.tagName).toBe(holder);
-    expect(document.activeElement).not.toBe(place);
+    const keyboard = () => document.activeElement !== place && document.activeElement?.tagName;
+    await expect.poll(keyboard).toBe(holder);
     button('确定').click();
     expect(document.activeElement).toBe(place);
     place.remove();
@@ -178,8 +177,8 @@ describe('questions', () => {
     place.addEventListener('click', () => void inSameEvent(wait()).then(ask));
     place.click();
     if (goesOn) place.dispatchEvent(new KeyboardEvent('keydown', { bubbles: true }));
-    await vi.waitFor(() => expect(all('.zv-dialog')).toHaveLength(1));
-    expect(document.activeElement?.tagName).toBe(holder);
+    const keyboard = () => document.activeElement !== place && document.activeElement?.tagName;
+    await expect.poll(keyboard).toBe(holder);
     button('确定').click();
     place.remove();
   });

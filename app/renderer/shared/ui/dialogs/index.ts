@@ -1,7 +1,8 @@
+export { isUserFree } from './comeByItself';
 export { followUser, inSameEvent } from './isInUserEvent';
 export { isHandedIn } from './isHandedIn';
 export { dialogsPlugin, mountAtPageEnd } from './mountAtPageEnd';
-export { openDialog, type OpenDialog } from './openDialog';
+export { countDialogs, openDialog, type OpenDialog } from './openDialog';
 export { topLayer } from './topLayer';
 export { default as ZvDialog } from './ZvDialog.vue';
 export { default as ZvStepDialog } from './ZvStepDialog.vue';

@@ -1,3 +1,6 @@
+import { askAgain } from '../../base/gate';
+import { topLayer } from './topLayer';
+
 const userEvents = [
   'click',
   'dblclick',
@@ -7,13 +10,21 @@ const userEvents = [
   'pointerup',
   'drop',
 ];
+const TEXTS = 'textarea, [contenteditable=true], input:not([type=checkbox], [type=radio])';
 
 let underWay = 0;
 let count = 0;
+let typedIn: Element | undefined;
+let askedOver: Element | undefined;
 
 /** Whether a click or key is being handled. After a wait, the user may be typing elsewhere. */
 export function isInUserEvent(): boolean {
   return underWay > 0;
+}
+
+/** Whether the user's last act was a key in a text that still has the keyboard. */
+export function isWriting(): boolean {
+  return typedIn !== undefined && typedIn === document.activeElement;
 }
 
 /**
@@ -22,9 +33,19 @@ export function isInUserEvent(): boolean {
  */
 export async function inSameEvent<Result>(wait: Promise<Result>): Promise<Result> {
   const event = isInUserEvent() ? count : undefined;
+  const layer = topLayer();
   const result = await wait;
   if (event === count) begin();
+  else if (event !== undefined) {
+    askedOver = layer;
+    setTimeout(() => (askedOver = undefined));
+  }
   return result;
+}
+
+/** The dialog in which the user has asked for what comes now, after `inSameEvent`. */
+export function layerOfWish(): Element | undefined {
+  return askedOver;
 }
 
 /** For what comes late: answers whether the user has pressed anything since now. */
@@ -35,12 +56,28 @@ export function followUser(): () => boolean {
 
 function begin(): void {
   underWay += 1;
-  setTimeout(() => (underWay -= 1));
+  setTimeout(() => {
+    underWay -= 1;
+    askAgain();
+  });
 }
 
-function follow(): void {
+function follow(event: Event): void {
   count += 1;
+  typedIn = event.type === 'keydown' ? textOf(event as KeyboardEvent) : undefined;
   begin();
 }
 
+/** Who has sent a line off waits for what comes of it. */
+function textOf({ target, key, isComposing }: KeyboardEvent): Element | undefined {
+  if (!(target instanceof Element) || !target.matches(TEXTS)) return undefined;
+  return key === 'Enter' && !isComposing && target.matches('input') ? undefined : target;
+}
+
+function leaveWindow(): void {
+  typedIn = undefined;
+  askAgain();
+}
+
 for (const type of userEvents) globalThis.addEventListener?.(type, follow, true);
+globalThis.addEventListener?.('blur', leaveWindow);

@@ -1,5 +1,7 @@
 import type { Component } from 'vue';
-import { letIn } from '../../base/gate';
+import { isUserIn } from '../../base/gate';
+import { comeByItself, holdQuestion, ignoreSecondClick } from './comeByItself';
+import { isInUserEvent, layerOfWish } from './isInUserEvent';
 import { mountAtPageEnd } from './mountAtPageEnd';
 
 export interface OpenDialog<Answer> {
@@ -13,14 +15,27 @@ export interface Precedence {
   beforeSignIn?: boolean;
 }
 
+interface Manner extends Precedence {
+  /** It only shows something: questions may come over it. */
+  asksNothing?: boolean;
+}
+
+let count = 0;
+
+/** Of all that have been shown so far. */
+export function countDialogs(): number {
+  return count;
+}
+
 /**
- * Opens a dialog, once the user is in. `properties` makes its properties and listeners, of which those
- * that end the dialog call `finish`, with the answer or without one.
+ * Opens a dialog: at once when the user has just asked for it, else when they are free. Until they are in, only
+ * those of the sign-in come. `properties` makes its properties and listeners, of which those that end the dialog
+ * call `finish`, with the answer or without one.
  */
 export function openDialog<Dialog extends new () => { $props: object }, Answer = void>(
   dialog: Dialog,
   properties: (finish: (answer?: Answer) => void) => InstanceType<Dialog>['$props'],
-  { beforeSignIn = false }: Precedence = {},
+  { beforeSignIn = false, asksNothing = false }: Manner = {},
 ): OpenDialog<Answer> {
   let settle: (answer?: Answer) => void;
   const answer = new Promise<Answer | undefined>((resolve) => (settle = resolve));
@@ -30,7 +45,17 @@ export function openDialog<Dialog extends new () => { $props: object }, Answer =
   };
   const place = document.createElement('div');
   place.classList.toggle('before-sign-in', beforeSignIn);
-  const open = () => mountAtPageEnd(dialog as Component, properties(finish), place);
-  const remove = beforeSignIn ? open() : letIn(open);
+  const show = () => {
+    count += 1;
+    const unmount = mountAtPageEnd(dialog as Component, properties(finish), place);
+    const release = asksNothing ? undefined : holdQuestion(place);
+    return () => {
+      unmount();
+      release?.();
+    };
+  };
+  const isDue = beforeSignIn || (isInUserEvent() && isUserIn());
+  if (isDue) ignoreSecondClick(place);
+  const remove = isDue ? show() : comeByItself(place, show, layerOfWish());
   return { answer, close: () => finish() };
 }

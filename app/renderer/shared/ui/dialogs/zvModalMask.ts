@@ -1,10 +1,12 @@
-let mask: HTMLElement | undefined;
+import { holdQuestion } from './comeByItself';
+
+let remove: (() => void) | undefined;
 
 /** Darkens the whole window while a modal web page that belongs to it is open. At most one. */
 export const zvModalMask = {
   show(): void {
     zvModalMask.close();
-    mask = document.createElement('div');
+    const mask = document.createElement('div');
     mask.className = 'zv-modal-mask';
     Object.assign(mask.style, {
       position: 'fixed',
@@ -13,9 +15,14 @@ export const zvModalMask = {
       background: 'rgb(0 0 0 / 40%)',
     });
     document.body.append(mask);
+    const release = holdQuestion(mask);
+    remove = () => {
+      mask.remove();
+      release();
+    };
   },
   close(): void {
-    mask?.remove();
-    mask = undefined;
+    remove?.();
+    remove = undefined;
   },
 };

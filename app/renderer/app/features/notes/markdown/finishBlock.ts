@@ -6,7 +6,7 @@ import { EndableWorker } from './endableWorker';
 const LONGEST_DRAWING = 5000;
 /** The first of a start takes its time. */
 const LONGEST_DIAGRAM = 20_000;
-/** Whenever some are shown, the block around them is laid out anew. */
+/** Whenever some are shown, the page is laid out anew. */
 const FORMULAS_AT_ONCE = 200;
 const MOST_FORMULAS = 1000;
 /** One that is in the cache shows at once, and no other holds up the text around it. */
@@ -35,16 +35,17 @@ export async function finishBlock(block: DocumentFragment, takeRoom: TakeRoom): 
     ...find('pre.flowchart').map((chart) => drawFlowchart(chart, takeRoom)),
     ...find('pre.uml').map((diagram) => drawDiagram(diagram, takeRoom)),
   ];
-  const formulas = find('.math:not(code)').slice(0, MOST_FORMULAS);
-  for (let start = 0; start < formulas.length; start += FORMULAS_AT_ONCE) {
-    work.push(typeset(formulas.slice(start, start + FORMULAS_AT_ONCE), takeRoom));
+  for (const element of find('.math:not(code)').slice(0, MOST_FORMULAS)) {
+    work.push(new Promise((done) => gather({ element, takeRoom, done })));
   }
   await Promise.all([
     ...work.map((each) => each.catch((error) => console.error(error))),
-    ...pictures.map((picture) =>
-      Promise.race([picture.decode(), pause(LONGEST_PICTURE)]).catch(() => {}),
-    ),
+    ...pictures.map((picture) => Promise.race([arrivalOf(picture), pause(LONGEST_PICTURE)])),
   ]);
+}
+
+function arrivalOf(picture: HTMLImageElement): Promise<unknown> {
+  return new Promise((resolve) => (picture.onload = picture.onerror = resolve));
 }
 
 async function highlight(block: HTMLElement, takeRoom: TakeRoom): Promise<void> {
@@ -56,27 +57,48 @@ async function highlight(block: HTMLElement, takeRoom: TakeRoom): Promise<void> 
   block.classList.add('CodeMirror', 'cm-s-dracula');
 }
 
+interface Formula {
+  element: HTMLElement;
+  takeRoom: TakeRoom;
+  done: () => void;
+}
+
+let gathered: Formula[] = [];
+
+/** A long note has thousands, each in a block of its own. */
+function gather(formula: Formula): void {
+  if (gathered.push(formula) > 1) return;
+  queueMicrotask(() => {
+    const all = gathered;
+    gathered = [];
+    for (let start = 0; start < all.length; start += FORMULAS_AT_ONCE) {
+      void typeset(all.slice(start, start + FORMULAS_AT_ONCE));
+    }
+  });
+}
+
 /** Halves of what takes too long are tried again, so that one formula costs no other its place. */
-async function typeset(formulas: HTMLElement[], takeRoom: TakeRoom): Promise<void> {
-  const [first] = formulas as [HTMLElement];
-  const typed = formulas.map(({ textContent: text, tagName }) => ({
+async function typeset(formulas: Formula[]): Promise<void> {
+  const typed = formulas.map(({ element: { textContent: text, tagName } }) => ({
     text,
     isDisplayed: tagName === 'DIV',
   }));
+  const isWanted = () => formulas.some(({ takeRoom }) => takeRoom());
   try {
-    const results = await drawer.run('formulas', [typed], LONGEST_DRAWING, takeRoom);
-    if (!results || !takeRoom()) return;
-    addStyleSheet(first.ownerDocument);
-    for (const [place, { markup = '', error }] of results.entries()) {
-      if (error) complain(formulas[place]!, 'katex-error', error);
-      else if (markup && takeRoom(markup.length)) formulas[place]!.innerHTML = markup;
+    const results = await drawer.run('formulas', [typed], LONGEST_DRAWING, isWanted);
+    for (const [place, { element, takeRoom }] of formulas.entries()) {
+      const { markup = '', error } = results?.[place] ?? {};
+      if (error) complain(element, 'katex-error', error);
+      if (!markup || !takeRoom(markup.length)) continue;
+      addStyleSheet(element.ownerDocument);
+      element.innerHTML = markup;
     }
   } catch (error) {
-    if (formulas.length === 1) throw error;
     const middle = Math.ceil(formulas.length / 2);
-    const halves = [formulas.slice(0, middle), formulas.slice(middle)];
-    await Promise.allSettled(halves.map((half) => typeset(half, takeRoom)));
+    if (middle === formulas.length) console.error(error);
+    else await Promise.all([formulas.slice(0, middle), formulas.slice(middle)].map(typeset));
   }
+  for (const { done } of formulas) done();
 }
 
 async function drawFlowchart(block: HTMLElement, takeRoom: TakeRoom): Promise<void> {

@@ -3,15 +3,17 @@ import type { Conflict, ConflictAnswer } from './conflictCheck';
 import ZvUploadConflict from './ZvUploadConflict.vue';
 
 /**
- * Asks what becomes of an item whose name is taken. Nothing when the user stops the transfer. Once the
- * safebox has `locked`, its items are neither named nor replaced: both are kept.
+ * Asks what becomes of an item whose name is taken. Nothing when the user stops the transfer, here or in
+ * the list. Once the safebox has `locked`, its items are neither named nor replaced: both are kept.
  */
 export async function popConflictTip(
   conflict: Conflict,
   locked: AbortSignal,
+  cancelled = new AbortController().signal,
 ): Promise<ConflictAnswer | undefined> {
+  const over = AbortSignal.any([locked, cancelled]);
   let ticked = false;
-  while (!locked.aborted) {
+  while (!over.aborted) {
     const { answer, close } = openDialog(
       ZvUploadConflict,
       (finish: (answer?: ConflictAnswer) => void) => ({
@@ -24,15 +26,15 @@ export async function popConflictTip(
         },
       }),
     );
-    locked.addEventListener('abort', close);
+    over.addEventListener('abort', close);
     const given = await answer;
-    if (!locked.aborted && (given || (await makeSure(locked)))) return given;
+    if (!over.aborted && (given || (await makeSure(over)))) return given;
     if (locked.aborted) zvToast.info('保险箱已锁定，同名的文件将保留两者');
   }
-  return { selection: 'keep', applyall: true };
+  return cancelled.aborted ? undefined : { selection: 'keep', applyall: true };
 }
 
-function makeSure(locked: AbortSignal): Promise<boolean> {
+function makeSure(over: AbortSignal): Promise<boolean> {
   return new Promise((resolve) => {
     zvConfirm.info({
       title: '停止传输',
@@ -42,7 +44,7 @@ function makeSure(locked: AbortSignal): Promise<boolean> {
       ok: () => resolve(true),
       cancel: () => resolve(false),
       shown(close) {
-        locked.addEventListener('abort', () => {
+        over.addEventListener('abort', () => {
           close();
           resolve(false);
         });

@@ -1,0 +1,125 @@
+import { expect, it, onTestFinished } from 'vitest';
+import { encodeAnswer, type LibNewPageListGetMsgReq } from '@protocol';
+import { startTestService } from '@service/testing';
+import type { CommandCaller } from './commandCaller';
+import { DriveCache } from './database/driveCache';
+import type { DriveCacheLink } from './database/driveCacheLink';
+import type { ListPage } from './database/listQuery';
+import { DriveLists } from './driveLists';
+
+const DOCUMENTS = 1;
+const PICTURES = 2;
+const names = ['a.txt', 'a.txt', 'a.txt', 'b.txt', 'a.jpg', 'c.zip'];
+
+it('keeps libraries as the service has them by what has changed alone, whoever changed it', async () => {
+  const service = await startTestService();
+  onTestFinished(() => service.remove());
+  const user = await service.addUser('mira');
+  const { store } = service;
+  const cache = new DriveCache();
+  cache.open('');
+  const link = {
+    async call(name: keyof DriveCache, ...args: unknown[]) {
+      const result = (cache[name] as (...args: unknown[]) => unknown).apply(cache, args);
+      cache.flush();
+      return result;
+    },
+  };
+  const whole: string[] = [];
+  const caller = {
+    async callForBytes(name: 'LibNewPageListGet', request: LibNewPageListGetMsgReq) {
+      const answer = await user.command(name, request);
+      if (!answer.only_changes) whole.push(request.change_mark!);
+      return Buffer.from(encodeAnswer(name, answer));
+    },
+  };
+  const lists = new DriveLists(
+    'own',
+    caller as unknown as CommandCaller,
+    link as unknown as DriveCacheLink,
+    () => {},
+  );
+
+  let state = 7;
+  const roll = <Side>(sides: readonly Side[]): Side => {
+    state = (state * 48271) % 0x7fffffff;
+    return sides[Math.floor((state / 0x7fffffff) * sides.length)]!;
+  };
+  const top = store.folders.byKey(user.mainFolder)!;
+  const rowsOf = (table: string) =>
+    store.database
+      .prepare<[number], { key: string }>(
+        `SELECT key FROM ${table} WHERE space = ? AND recycled IS NULL AND key != '${top.key}'`,
+      )
+      .all(top.space);
+  const anyFolder = () => roll([user.mainFolder, ...rowsOf('folders').map(({ key }) => key)]);
+  const anyFile = () => roll(rowsOf('files')).key;
+  let serial = 0;
+  const bring = () => {
+    const name = roll(names);
+    const folder = anyFolder();
+    const isThere = store.files.inFolder(store.folders.byKey(folder)!.id, name);
+    service.addFile(folder, isThere ? `${(serial += 1)} ${name}` : name, Buffer.from(`${serial}`));
+  };
+  const makeFolder = () =>
+    user.command('DiskDirCreate', { pdir_key: anyFolder(), dir_name: `${(serial += 1)}` });
+  const deeds: (() => unknown)[] = [
+    bring,
+    bring,
+    bring,
+    makeFolder,
+    () =>
+      user.command('DiskFileRename', {
+        file_id: anyFile(),
+        filename: `${(serial += 1)}${roll(names)}`,
+      }),
+    () =>
+      user.command('DiskDirFileBatchMove', {
+        dir_list: rowsOf('folders')
+          .slice(-1)
+          .map(({ key }) => ({ dir_key: key })),
+        file_list: [{ file_id: anyFile() }],
+        dst_pdir_key: user.mainFolder,
+      }),
+    () => {
+      const folder = store.folders.byKey(anyFolder())!;
+      if (folder.parent !== null) store.folders.rename(folder.id, `${(serial += 1)}`);
+    },
+    async () => {
+      // The client hears of its own deed only after it has listed the library.
+      const file_id = anyFile();
+      const pdir_key = store.folders.byId(store.files.byKey(file_id)!.folder!)!.key;
+      const items = { dirs: [], files: [{ file_id, pdir_key }] };
+      const dst_pdir_key = user.mainFolder;
+      await user.command('DiskDirFileBatchMove', { file_list: [{ file_id }], dst_pdir_key });
+      await lists.refresh({ list: lists.library(DOCUMENTS) });
+      lists.moved(items, user.mainFolder);
+    },
+    () => user.command('DiskDirFileBatchDelete', { file_list: [{ file_id: anyFile() }] }),
+    () =>
+      user.command('DiskDirFileBatchDelete', {
+        dir_list: rowsOf('folders')
+          .slice(0, 1)
+          .map(({ key }) => ({ dir_key: key })),
+      }),
+  ];
+  for (let number = 0; number < 8; number += 1) await makeFolder();
+  for (let number = 0; number < 30; number += 1) bring();
+  for (let round = 0; round < 60; round += 1) {
+    await roll(deeds)();
+    if (rowsOf('files').length < 10) bring();
+    if (rowsOf('folders').length < 5) await makeFolder();
+    for (const lib_id of [DOCUMENTS, PICTURES]) {
+      let last: ListPage | undefined;
+      const request = { start: 0, count: 1000, sortField: 2, sortReverse: true };
+      await lists.read({ list: lists.library(lib_id), request }, (page) => (last = page));
+      const { FileItem_items: items } = await user.command('LibNewPageListGet', {
+        lib_id,
+        sort_type: 2,
+      });
+      expect(last!.files.map((text) => JSON.parse(text) as unknown)).toEqual(items);
+    }
+  }
+  // Only the first question for each needed the whole list.
+  expect(whole).toEqual(['', '']);
+});

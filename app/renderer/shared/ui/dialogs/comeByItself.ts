@@ -1,0 +1,71 @@
+import { askAgain, letIn } from '../../base/gate';
+import { isWriting } from './isInUserEvent';
+
+type Undo = () => void;
+
+/** A hand that is on its way when a question comes has arrived by then. */
+const TIME_TO_SEE = 700;
+const DOUBLE_CLICK_TIME = 500;
+
+/** What is on the screen and wants an answer. */
+const questions = new Set<Element>();
+
+/** What comes by itself covers no question but `own` and `below`, and takes the keyboard from nobody who writes. */
+export function isUserFree(own?: Element, below?: Element): boolean {
+  const isCovered = (each: Element) => each !== own && !(below && each.contains(below));
+  return !isWriting() && ![...questions].some(isCovered);
+}
+
+/** Until it is taken back, nothing else comes by itself. */
+export function holdQuestion(question: Element): Undo {
+  questions.add(question);
+  return () => {
+    questions.delete(question);
+    // What the same click or key opens next goes before.
+    setTimeout(askAgain);
+  };
+}
+
+/**
+ * Shows what nobody has just asked for once the user is free. At first it is only seen: what the user presses
+ * meanwhile was meant for something else, and gets there. Whoever has begun to write by then goes on, and it waits again.
+ */
+export function comeByItself(place: HTMLElement, show: () => Undo, below?: Element): Undo {
+  let leave: Undo;
+  const isWelcome = () => isUserFree(place, below);
+  const wait = () => (leave = letIn(come, isWelcome));
+
+  function come(): Undo {
+    place.toggleAttribute('inert', true);
+    const remove = show();
+    const timer = setTimeout(() => {
+      if (isWelcome()) return takeKeyboard();
+      leave();
+      wait();
+    }, TIME_TO_SEE);
+    return () => {
+      clearTimeout(timer);
+      remove();
+    };
+  }
+
+  function takeKeyboard(): void {
+    place.toggleAttribute('inert', false);
+    const box = place.querySelector<HTMLElement>('[aria-modal]');
+    (box?.querySelector<HTMLElement>('.zv-field') ?? box)?.focus({ preventScroll: true });
+  }
+
+  wait();
+  return () => leave();
+}
+
+/** The second half of a double click was meant for what the first has opened this from. */
+export function ignoreSecondClick(place: HTMLElement): void {
+  const shown = performance.now();
+  const ignore = (event: MouseEvent) => {
+    if (event.detail < 2 || event.timeStamp - shown > DOUBLE_CLICK_TIME) return;
+    event.stopPropagation();
+    event.preventDefault();
+  };
+  place.addEventListener('click', ignore, { capture: true });
+}
