@@ -58,7 +58,7 @@ async function load(start: () => Promise<unknown>, events: (keyof WindowEvents)[
  * The first argument names the operation; a name that the facade lacks is ignored. Whoever presses the same for the
  * same selection again, while nothing has opened yet, has asked once.
  */
-function carryOut(event: 'operator:action' | 'teamOperator:action', facade: Facade): void {
+export function carryOut(event: 'operator:action' | 'teamOperator:action', facade: Facade): void {
   let last: unknown[] = [];
   emitter.on(event, (name: string, ...args: unknown[]) => {
     if (!Object.hasOwn(facade, name)) return;

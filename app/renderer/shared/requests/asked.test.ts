@@ -66,7 +66,7 @@ it.each([
   expect(await shownIn(5)).toEqual(seconds);
 });
 
-it('lets only the first of two clicks go on, once, and both when copies are wished for', async () => {
+it('sends a change once for two clicks, of which one goes on, and a copy twice', async () => {
   const done = vi.fn();
   const told: string[] = [];
   const twice = async (ask: () => Promise<unknown>) => {

@@ -29,11 +29,18 @@ const COPIES = /copy/i;
 let since: number | undefined;
 let isQuiet = false;
 let show = (_request: Promise<unknown>, _since: number): void => {};
-/** The latest change by each call. An earlier one than the latest has to be sent again. */
-const changes = new Map<string, { data: string; answer: Promise<unknown> }>();
-/** Fails who has asked for the same before, or for something else since: what is to be said, the other says. */
-export const sentBefore = {};
-silence(sentBefore);
+/** Fails who has asked for the same again since, or for something else: what is to be said, the last one hears. */
+export const askedAgain = {};
+silence(askedAgain);
+
+interface Change {
+  data: string;
+  answer: Promise<unknown>;
+  askers: number;
+}
+
+/** The latest by each call. An earlier one has to be sent again. */
+const changes = new Map<string, Change>();
 
 /** The window has a place that shows what the user waits for. */
 export function showAsked(by: typeof show): void {
@@ -42,30 +49,39 @@ export function showAsked(by: typeof show): void {
 
 /**
  * All requests go out through here. What a click or key asks for is shown, and whatever follows from its answer.
- * The same change isn't sent again while it is under way: who asked again gets a failure without a text once
- * it has ended, so that only the first one goes on.
+ * The same change isn't sent again while it is under way, and only who has asked last goes on with its answer.
  */
 export function asked<Answer>(name: string, data: unknown, ask: () => Answer): Answer {
   const start = since ?? (isInUserEvent() ? performance.now() : undefined);
   if (start === undefined || isQuiet || UNSEEN.has(name)) return ask();
-  const change = isRead(name) || COPIES.test(name) ? undefined : JSON.stringify(data);
-  const earlier = changes.get(name);
-  if (change !== undefined && earlier?.data === change) {
-    const refuse = () => Promise.reject(sentBefore);
-    return earlier.answer.then(refuse, refuse) as Answer;
-  }
-  const answer = ask();
-  // A list that may answer twice is shown by its view.
-  if (!(answer instanceof Promise)) return answer;
+  const send = () => {
+    const answer = ask();
+    // A list that may answer twice is shown by its view.
+    if (answer instanceof Promise) follow(answer, start);
+    return answer;
+  };
+  if (isRead(name) || COPIES.test(name)) return send();
+  return sendOnce(name, JSON.stringify(data), send) as Answer;
+}
+
+function follow(answer: Promise<unknown>, start: number): void {
   const goOn = () => asWish(() => {}, start);
-  answer.then(goOn, goOn);
-  show(answer, start);
-  if (change === undefined) return answer;
-  const sent = { data: change, answer };
-  const forget = () => changes.get(name) === sent && changes.delete(name);
-  changes.set(name, sent);
-  answer.then(forget, forget);
-  return answer;
+  const isOver = answer.then(goOn, goOn);
+  show(isOver, start);
+}
+
+function sendOnce(name: string, data: string, send: () => unknown): Promise<unknown> {
+  let change = changes.get(name);
+  if (change?.data !== data) {
+    const sent = { data, answer: Promise.resolve(send()), askers: 0 };
+    const forget = () => changes.get(name) === sent && changes.delete(name);
+    sent.answer.then(forget, forget);
+    changes.set(name, (change = sent));
+  }
+  const { answer } = change;
+  const asker = (change.askers += 1);
+  const goOn = () => (asker === change.askers ? answer : Promise.reject(askedAgain));
+  return answer.then(goOn, goOn);
 }
 
 /** The same for typed calls, which go out for that space. */

@@ -1,4 +1,4 @@
-import { sentBefore } from './asked';
+import { askedAgain } from './asked';
 
 interface Choice<Value> {
   /** Names what it is chosen for. */
@@ -46,5 +46,5 @@ export async function choose<Value>({ of, from, to, show, send }: Choice<Value>)
       show(line.held as Value);
     }
   }
-  if (!isLatest()) throw sentBefore;
+  if (!isLatest()) throw askedAgain;
 }

@@ -5,6 +5,7 @@ import { failureText } from '@shared/base/failureText';
 import { pause } from '@shared/base/pause';
 import { report } from '@shared/base/report';
 import type { FileNode } from '@shared/model/fileNode';
+import { unasked } from '@shared/requests/asked';
 import { outlastOutage } from '@transfer/tasks';
 import { reportPreview } from '../preview/previewStatistic';
 import { archiveRoot, fillArchiveTree } from './archiveTree';
@@ -43,7 +44,7 @@ export function useArchiveListing({ fileNode, shareKey, reportType, busitype }: 
 
   async function load(): Promise<void> {
     try {
-      const { has_got_list, list_rsp, task_id } = await requests.list();
+      const { has_got_list, list_rsp, task_id } = await unasked(requests.list);
       measure(LISTING_MEASUREMENT, 0);
       if (!has_got_list || !list_rsp) return await poll(task_id);
       show(list_rsp);

@@ -85,6 +85,27 @@ it('lists an item once, goes on with the names after the texts have ended, and r
   expect(listed()).toEqual(['b']);
 });
 
+it('says that nothing is found only once all has been searched', async () => {
+  vi.useFakeTimers();
+  onTestFinished(() => void vi.useRealTimers());
+  answer = async ({ type, keyword, context }) => {
+    await new Promise((resolve) => setTimeout(resolve, 2000));
+    if (type !== 10 || context === 'end') return last();
+    if (context && keyword === 'late') return last(file('a'));
+    return { search_result_list: [], server_context: context ? 'end' : 'on' };
+  };
+  const heard: string[] = [];
+  for (const keyword of ['late', 'never']) {
+    void store.dispatch('search/onSearch', keyword);
+    for (let time = 0; time < 8000; time += 100) {
+      await vi.advanceTimersByTimeAsync(100);
+      const text = document.querySelector('[role=status]')?.textContent;
+      if (text && text !== heard.at(-1)) heard.push(text);
+    }
+  }
+  expect(heard).toEqual(['正在搜索', '找到 1 项', '正在搜索', '未找到匹配文件']);
+});
+
 it('asks again for a while when the service is not ready, then says so once', async () => {
   vi.useFakeTimers();
   onTestFinished(() => void vi.useRealTimers());

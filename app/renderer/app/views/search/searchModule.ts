@@ -107,8 +107,13 @@ export const searchModule = defineModule({
         noticeTokenEnd(error);
       };
       const search = { service: serviceOf(rootState), keyword, location, failed };
-      await Promise.all(Object.values(hits).map((list) => list.start(search)));
-      if (state.keyword === keyword && !hasTold) say(foundText(Object.values(hits)));
+      const lists = Object.values(hits);
+      say('正在搜索');
+      await Promise.all(lists.map((list) => list.start(search)));
+      while (state.keyword === keyword && lists.every(isEmpty) && lists.some(goesOn)) {
+        await Promise.all(lists.filter(goesOn).map(nextPage));
+      }
+      if (state.keyword === keyword && !hasTold) say(foundText(lists));
       const tags = hits[SearchType.tag];
       const { length } = tags.getKidNodes();
       if (!tags.isLoadDone() && length > 0 && length < FULL_PAGE) {
@@ -163,6 +168,16 @@ export const searchModule = defineModule({
 /** Those whose hits stand in one list. */
 function normalLists(hits: SearchState['hits']): HitList[] {
   return [hits[SearchType.name], hits[SearchType.text]];
+}
+
+const isEmpty = (list: HitList) => list.getKidNodes().length === 0;
+/** A page without hits may be followed by one that has some. */
+const goesOn = (list: HitList) => !list.isLoadDone() && !list.listing.hasFailed;
+
+/** Somebody else may have asked for it. */
+async function nextPage({ listing }: HitList): Promise<void> {
+  await listing.settled();
+  await listing.loadMore();
 }
 
 function foundText(lists: HitList[]): string {

@@ -1,4 +1,5 @@
 import { h, render, type App, type AppContext, type Component } from 'vue';
+import { unasked } from '../../requests/asked';
 
 let windowContext: AppContext | null = null;
 
@@ -21,7 +22,8 @@ export function mountAtPageEnd(
   document.body.append(place);
   const content = h(component, { ...props });
   content.appContext = windowContext;
-  render(content, place);
+  // It shows by itself what it still waits for.
+  unasked(() => render(content, place));
   return () => {
     render(null, place);
     place.remove();

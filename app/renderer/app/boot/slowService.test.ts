@@ -1,0 +1,195 @@
+// @vitest-environment happy-dom
+import 'fake-indexeddb/auto';
+import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import { emitter } from '@core/emitter';
+import { store } from '@core/store';
+import { placeIn, startTestWindow } from '@core/testWindow';
+import { TeamNode } from '@features/team';
+import { operator } from '@operations';
+import { isRepeatable } from '@protocol';
+import { commandNumbers } from '@protocol/generated/messages';
+import { FileNode } from '@shared/model/fileNode';
+import { showAsked } from '@shared/requests/asked';
+import { groupSpace, registerSpace } from '@shared/spaces';
+import { showWhile, zvProgress, zvToast } from '@shared/ui';
+import { carryOut } from './delayedModules';
+
+const SLOWNESS = 2000;
+const BETWEEN_CLICKS = 600;
+const PATIENCE = 1200;
+
+interface Command {
+  name: keyof typeof commandNumbers;
+  data: { file_list?: object[] };
+}
+
+interface Line {
+  /** What the operation is given before its options. */
+  given?: () => unknown[];
+  options?: object;
+  /** What people see within a second or so. Nothing where nobody waits. */
+  sign?: 'progress' | 'dialog' | 'page';
+  /** What the service is to carry out after two clicks. */
+  changes?: string[];
+}
+
+const keys = { pdir_key: 'from', ppdir_key: 'top' };
+const file = (name: string) => new FileNode({ ...keys, file_id: name, filename: name });
+const folder = (name: string) => new FileNode({ ...keys, dir_key: name, dir_name: name });
+const unnamed = () => {
+  const placeholder = new FileNode({
+    ...keys,
+    dir_key: '__temp__',
+    dir_name: '',
+    tempcreate: true,
+  });
+  placeholder.setTempname('new');
+  return [[placeholder]];
+};
+const renamed = () => {
+  const node = file('a.txt');
+  node.setTempname('b.txt');
+  return [[node]];
+};
+const passage = () => [[file('a.txt')], folder('to')];
+const link = { given: () => [], options: { payload: { shareKey: 'key', fileId: 'f' } } };
+
+const lines: Record<keyof typeof operator, Line> = {
+  create: { given: unnamed, sign: 'progress', changes: ['createDirReqRsp'] },
+  createDocument: { given: () => ['doc'], sign: 'page' },
+  remove: { sign: 'dialog' },
+  rename: {},
+  submitRename: { given: renamed, sign: 'progress', changes: ['modifyFile'] },
+  move: { sign: 'dialog' },
+  moveTo: { given: passage, sign: 'progress', changes: ['moveDirFile'] },
+  moveOutSafebox: { sign: 'dialog' },
+  move2safebox: { sign: 'dialog' },
+  copy: {},
+  // Two of them mean two copies.
+  paste: { given: () => [folder('to')], sign: 'progress', changes: ['copyDirFile', 'copyDirFile'] },
+  cut: {},
+  copyTo: { given: passage, sign: 'progress', changes: ['copyDirFile'] },
+  copyToTeam: { options: { payload: new TeamNode({ team_uin: 1, dir_key: 't' }) }, sign: 'dialog' },
+  download: { sign: 'dialog' },
+  downloadTurbo: { sign: 'dialog' },
+  downloadNormal: { sign: 'dialog' },
+  location: { sign: 'progress' },
+  edit: { given: () => [[file('a.docx')]], sign: 'page' },
+  share: { sign: 'progress', changes: ['ZyvoShareAddV2'] },
+  shareEdit: { sign: 'progress', changes: ['ZyvoDocGetDocKey'] },
+  preview: { given: () => [[file('a.pdf')]], sign: 'progress' },
+  // The document's row shows how far it is.
+  onlineEdit: {},
+  cancelOnlineEdit: { given: () => [file('a.docx')] },
+  add2sharedir: { sign: 'dialog' },
+  store2zyvo: { options: placeIn('sharedir'), sign: 'dialog' },
+  inbox: { given: () => [[folder('f')]], sign: 'progress', changes: ['ZyvoInboxAdd'] },
+  decompress: {
+    given: () => [[file('a.zip')]],
+    sign: 'progress',
+    changes: ['FilePreviewCompressedFileDecompress'],
+  },
+  closeInbox: { given: () => [[folder('f')]], sign: 'dialog' },
+  // It asks nothing but this computer.
+  explore: { given: () => [{ getDestPath: () => '/tmp', getName: () => 'a' }] },
+  pdfTransfer: {
+    given: () => [[file('a.pdf')]],
+    options: { payload: 'word' },
+    sign: 'dialog',
+    changes: ['PdfConvertOffice'],
+  },
+  fileInfo: { sign: 'dialog' },
+  saveShared: { ...link, sign: 'progress' },
+  playShared: { ...link, sign: 'progress' },
+};
+
+let changes: string[];
+let said: unknown[];
+let pages: unknown[];
+let copied: number;
+
+carryOut('operator:action', operator);
+
+beforeEach(() => {
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout', 'performance', 'Date'] });
+  [changes, said, pages] = [[], [], []];
+  const answer = <Answer>(value: Answer) =>
+    new Promise<Answer>((resolve) => setTimeout(() => resolve(value), SLOWNESS));
+  const change = (name: string, result: object) => () => {
+    changes.push(name);
+    return answer(result);
+  };
+  const done = { file_list: [{ file_id: 'a.txt', retcode: 0 }] };
+  startTestWindow({
+    'relq.invoke'({ name }: Command) {
+      if (!isRepeatable(commandNumbers[name])) changes.push(name);
+      const task = { status: 100, decompress_status: 0 };
+      return answer({ ...task, doc_item: { doc_key: 'k' }, download_url: 'http://p' });
+    },
+    'sdk.disk.createDirReqRsp': change('createDirReqRsp', { dir_key: 'new', dir_name: 'new' }),
+    'sdk.disk.modifyFile': change('modifyFile', {}),
+    'sdk.disk.moveDirFile': change('moveDirFile', done),
+    'sdk.disk.copyDirFile': change('copyDirFile', done),
+    'sdk.disk.fetchDirPath': () => answer({ items: [{ dir_key: 'top' }] }),
+    'sdk.disk.fetchDirList': () => ({ then() {} }),
+    'sdk.disk.addShareLink': change('addShareLink', {}),
+    'clipboard.copy': (id: number) => void (copied = id),
+    'clipboard.cut': () => {},
+    'clipboard.getPasteValue': async () => ({ type: 'placeHolder', context: copied }),
+    'clipboard.paste': async () => ({ type: 'placeHolder', context: copied, done() {} }),
+    'preferences.getSkipDownloadPathSelection': async () => false,
+    'preferences.getDefaultDownloadPath': async () => '/tmp',
+    'fs.pathKinds': async () => ['file'],
+    'fs.openSaveDirectory': () => {},
+    'env.localEditPath': '/tmp',
+    'ui.player': () => ({ on() {}, play: () => answer({}) }),
+  });
+  showAsked((request, since) => void showWhile(request, undefined, since));
+  registerSpace('sharedir', () => groupSpace({ share_root_dir_uin: 1, share_root_dir_key: 'g' }));
+  Object.assign(store.state.userInfo, { loaded: true, total_space: 2 ** 40, used_space: 0 });
+  vi.spyOn(store, 'dispatch').mockResolvedValue(undefined);
+  const view = { commit() {}, dispatch() {}, refresh: async () => {}, rootFolder: () => undefined };
+  vi.spyOn(store, 'view').mockReturnValue(view as never);
+  vi.spyOn(window, 'open').mockImplementation((address) => void pages.push(address) as never);
+  for (const kind of ['ok', 'error', 'info', 'warn'] as const) {
+    vi.spyOn(zvToast, kind).mockImplementation((text) => void (text && said.push(text)));
+  }
+});
+afterEach(() => {
+  vi.restoreAllMocks();
+  vi.useRealTimers();
+});
+
+const dialog = () => document.querySelector('[role=dialog]');
+function sign(): Line['sign'] {
+  if (dialog()) return 'dialog';
+  if (zvProgress.isProgressing()) return 'progress';
+  return pages.length > 0 ? 'page' : undefined;
+}
+
+async function pass(milliseconds: number): Promise<void> {
+  await vi.dynamicImportSettled();
+  await vi.advanceTimersByTimeAsync(milliseconds);
+  await vi.dynamicImportSettled();
+}
+
+it.each(Object.entries(lines))('shows "%s" soon, and does it once', async (name, line) => {
+  const { given = () => [[file('a.txt')]], options } = line;
+  emitter.emit('operator:action', 'copy', [file('a.txt')], placeIn());
+  const args = [...given(), { ...placeIn(), ...options }] as never as [never, never];
+  const button = document.body.appendChild(document.createElement('button'));
+  button.addEventListener('click', () =>
+    emitter.emit('operator:action', name as 'remove', ...args),
+  );
+  button.click();
+  await pass(BETWEEN_CLICKS);
+  // A dialog covers what was clicked, and so does a page.
+  if (!sign() || sign() === 'progress') button.click();
+  await pass(PATIENCE - BETWEEN_CLICKS);
+  expect(sign()).toBe(line.sign);
+  await pass(20_000);
+  expect(changes).toEqual(line.changes ?? []);
+  expect(said.length).toBeLessThanOrEqual(line.changes?.length ?? 1);
+  document.querySelectorAll('[role=dialog]').forEach((each) => each.remove());
+  button.remove();
+});
