@@ -5,7 +5,7 @@ import type { FileNode } from '@shared/model/fileNode';
 import { namespace as diskServices } from '@shared/requests/diskServices';
 import { toFullDirItem } from '@shared/requests/itemRecords';
 import { driveSpace } from '@shared/spaces';
-import { openDialog, zvConfirm, zvLimit, zvToast } from '@shared/ui';
+import { inSameEvent, openDialog, zvConfirm, zvLimit, zvToast } from '@shared/ui';
 import { firstOf, type Nodes, type OperatorOptions } from './operatorOptions';
 import { refreshIfOutdated } from './refreshView';
 
@@ -14,12 +14,14 @@ export async function inbox(nodes: Nodes, { mod, isCurrent }: OperatorOptions): 
   const folder = firstOf(nodes);
   if (!folder) return;
   if (!storage.get('isNewUser')) storage.set('isNewUser', 'yes');
-  const [inboxInfo, { ZvInboxDialog }] = await Promise.all([
-    diskServices('PERSON')
-      .addInbox({ dirItem: toFullDirItem(folder) })
-      .catch((error: unknown) => tellFailure(error, mod)),
-    import('@features/inbox'),
-  ]);
+  const [inboxInfo, { ZvInboxDialog }] = await inSameEvent(
+    Promise.all([
+      diskServices('PERSON')
+        .addInbox({ dirItem: toFullDirItem(folder) })
+        .catch((error: unknown) => tellFailure(error, mod)),
+      import('@features/inbox'),
+    ]),
+  );
   if (!inboxInfo) return;
   folder.setInboxDir(inboxInfo.inbox_key);
   folder.setInboxClose(false);

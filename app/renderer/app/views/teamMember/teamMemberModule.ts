@@ -3,7 +3,7 @@ import { shownName } from '@shared/base/shownName';
 import { teamAuth } from '@shared/model/teamAuth';
 import { heldMailText } from '@shared/requests/teamMailService';
 import { namespace as teamServices } from '@shared/requests/teamServices';
-import { openDialog, zvConfirm, zvLimit, zvToast, type Position } from '@shared/ui';
+import { inSameEvent, openDialog, zvConfirm, zvLimit, zvToast, type Position } from '@shared/ui';
 import { defineModule } from '@core/defineModule';
 import { here, startLeading } from '@core/place';
 import { store } from '@core/store';
@@ -168,7 +168,7 @@ export const teamMemberModule = defineModule({
       const mayLead = startLeading(here(), '邀请成员');
       const settings = { needReview: false, inviteType: BY_LINK, expiredTime: ONE_DAY };
       try {
-        const invitation = await serviceOf(team!).createTeamInvite(settings);
+        const invitation = await inSameEvent(serviceOf(team!).createTeamInvite(settings));
         if (!mayLead()) return;
         await this.dispatch('showInviteBox', { team: team!, invitation });
       } catch (error) {

@@ -36,9 +36,9 @@ async function show(given: TeamShareOptions): Promise<void> {
   const shareAuthInfo = { authLevel: ShareAuthLevel.DOWNLOAD_READ };
   const shareInfo =
     options.shareInfo ??
-    (await service.shareDirFile({ fileNodes, shareAuthInfo }).catch((error: unknown) => {
-      zvToast.error(failureText(error, '分享失败'));
-    }));
+    (await inSameEvent(service.shareDirFile({ fileNodes, shareAuthInfo })).catch((error: unknown) =>
+      zvToast.error(failureText(error, '分享失败')),
+    ));
   if (!shareInfo) return;
 
   const topAuthLevel = options.topAuthLevel ?? shareInfo.top_auth_level;
