@@ -42,6 +42,15 @@ it.each([
   expect(Buffer.from(await download.arrayBuffer()).equals(content)).toBe(true);
 });
 
+it('gives a long text in pieces that a page can lay out one by one, and loses nothing of it', async () => {
+  const text = ['', 'x'.repeat(3998), '😀'.repeat(9000), ...'\n'.repeat(9000), 'end'].join('\n');
+  const { key } = service.addFile(owner.mainFolder, 'long.txt', Buffer.from(text));
+  const page = await (await visit(`/trans?fileId=${key}`, owner)).text();
+  const pieces = [...page.matchAll(/<div>([^]*?)<\/div>/g)].map(([, piece]) => piece!);
+  expect(pieces.join('')).toBe(text);
+  expect(Math.max(...pieces.map((piece) => piece.length))).toBeLessThan(10_000);
+});
+
 it('shows a document to nobody who may not read it', async () => {
   const { key } = service.addFile(owner.mainFolder, 'secret.txt', Buffer.from('secret'));
   const stranger = await service.addUser('stranger');
@@ -54,7 +63,7 @@ it('shows a document to nobody who may not read it', async () => {
       }
     }
   }
-  expect(await (await visit(`/office?fid=${key}`, owner)).text()).toContain('<pre>secret');
+  expect(await (await visit(`/office?fid=${key}`, owner)).text()).toContain('<pre><div>secret');
 });
 
 it('hands out no file beside those of the PDF library', async () => {
