@@ -43,16 +43,20 @@ async function deleteFilm(cleanUp: Page): Promise<void> {
 
 it('has a full account accept the rules, warns it, and lets it clean up in time', async () => {
   const { page, order, nextAddress, openedPage, valueOf } = await startAfter('space mira 2KB');
-  await page.getByText('文件将无法上传，请购买空间容量').waitFor({ state: 'attached' });
-  await button(page, '查看详情').waitFor();
-  // Either of the two may lie on top.
-  await page.getByRole('dialog', { name: '空间不足' }).getByLabel('关闭').press('Enter');
-  await button(page, '查看详情').click();
-  await page.frameLocator('iframe').getByRole('heading', { name: '清理期' }).waitFor();
-  await button(page, '进入Zyvo').press('Enter');
-  await page.getByText('请先阅读完公告').waitFor();
-  await page.getByLabel('我已同意并阅读').check();
-  await button(page, '进入Zyvo').click();
+  const closeWarning = () =>
+    page.getByRole('dialog', { name: '空间不足' }).getByLabel('关闭').press('Enter');
+  async function acceptRules(): Promise<void> {
+    await button(page, '查看详情').click();
+    await page.frameLocator('iframe').getByRole('heading', { name: '清理期' }).waitFor();
+    await button(page, '进入Zyvo').press('Enter');
+    await page.getByText('请先阅读完公告').waitFor();
+    await page.getByLabel('我已同意并阅读').check();
+    await button(page, '进入Zyvo').click();
+  }
+  // Each comes once the other is settled, and either may be the first.
+  const isWarnedFirst = (await page.getByRole('dialog').getAttribute('aria-label')) === '空间不足';
+  for (const settle of isWarnedFirst ? [closeWarning, acceptRules] : [acceptRules, closeWarning])
+    await settle();
   await expect.poll(() => valueOf('ZV_SERVICE_TERMS_AGREED')).toBe('1');
 
   await order('state mira cleanup 30');

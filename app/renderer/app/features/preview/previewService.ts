@@ -1,6 +1,6 @@
 import type { FileNode } from '@shared/model/fileNode';
 import { archivePageAddress } from '@shared/previewers';
-import { openDialog, type OpenDialog } from '@shared/ui';
+import { inSameEvent, openDialog, type OpenDialog } from '@shared/ui';
 import { ZvPreviewCompress, ZvPreviewCompressPage } from '../archives';
 import { previewAddress } from './previewAddress';
 import { createPreviewHandle, type PreviewHandle } from './previewHandle';
@@ -54,7 +54,7 @@ const previewPictures: Previewer = (fileNode, options, handle) => {
 };
 
 const previewDocument: Previewer = async (fileNode, options, handle) => {
-  const url = await previewAddress(fileNode, options);
+  const url = await inSameEvent(previewAddress(fileNode, options));
   if (!url || !options.mayLead()) return;
   const { actions, uin, alwaysOwn } = options;
   const previewer = openView(ZvPreviewDoc, (close) => ({
@@ -84,7 +84,7 @@ const previewListing: Previewer = (fileNode, options, handle) => {
 };
 
 const previewArchivePage: Previewer = async (fileNode, options) => {
-  const address = await previewAddress(fileNode, options);
+  const address = await inSameEvent(previewAddress(fileNode, options));
   if (!address || !options.mayLead()) return;
   return openView(ZvPreviewCompressPage, (close) => ({
     fileNode,

@@ -4,6 +4,7 @@ import type { FileNode } from '@shared/model/fileNode';
 import { namespace as diskServices } from '@shared/requests/diskServices';
 import { addressOf, downloadUrlService, FULL_PICTURE } from '@shared/requests/downloadUrlService';
 import type { Space } from '@shared/spaces';
+import { inSameEvent } from '@shared/ui';
 import { announce } from '@core/changes';
 import { emitter } from '@core/emitter';
 import { here, startLeading } from '@core/place';
@@ -45,7 +46,9 @@ export async function openPreviewer(node: FileNode, given: Options, space: Space
   };
   if (space.addressContext && !node.isImage()) {
     try {
-      options.previewUrl = await downloadUrlService.getDocPreviewUrl(node, space.addressContext());
+      options.previewUrl = await inSameEvent(
+        downloadUrlService.getDocPreviewUrl(node, space.addressContext()),
+      );
     } catch (error) {
       tellPreviewFailure(node, error as SdkError);
       return refused(error as SdkError);
