@@ -1,12 +1,14 @@
 import type { ServiceCore } from '../part';
 import type { Steps } from '../store/commits';
 
-const DAY = 24 * 60 * 60 * 1000;
+const HOUR = 60 * 60 * 1000;
+const DAY = 24 * HOUR;
 
 /** Keeps the index of the search up to date, in the background. Until then a search takes longer. */
 export class Indexing {
   private running: Promise<void> | undefined;
-  private purged = -Infinity;
+  /** Not while everybody comes back to a service that has just started. */
+  private purged = performance.now() - DAY + HOUR / 2;
   private isClosed = false;
 
   constructor(private readonly core: ServiceCore) {}

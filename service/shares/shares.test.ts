@@ -49,6 +49,8 @@ const listed = async () => (await owner.command('ZyvoShareList', {})).item!;
 const refusal = (ret: number) => ({ ret });
 const page = (query = '', init: RequestInit = {}) =>
   fetch(`${service.address}/s/${share_key}${query}`, { redirect: 'manual', ...init });
+const keyOfPlan = async () =>
+  (await owner.command('ZyvoDocGetDocKey', { file_id: keys.plan })).doc_item!.doc_key!;
 const cookieOf = (response: Response) => response.headers.get('set-cookie')!.split(';')[0];
 
 async function save(): Promise<void> {
@@ -297,10 +299,8 @@ it('saves from the page only by a form of somebody who is signed in', async () =
 });
 
 it('gives a document one key, whose address asks for the password of its link', async () => {
-  const keyOf = async () =>
-    (await owner.command('ZyvoDocGetDocKey', { file_id: keys.plan })).doc_item!.doc_key!;
-  share_key = await keyOf();
-  expect(await keyOf()).toBe(share_key);
+  share_key = await keyOfPlan();
+  expect(await keyOfPlan()).toBe(share_key);
   const read = async () => (await fetch(`${service.address}/${share_key}`)).text();
   expect(await read()).toContain('<pre>north');
   await lock();
@@ -459,6 +459,19 @@ describe('settings of a link', () => {
     const listing = await owner.command('DiskDirBatchList', { dir_list: [{ dir_key: trip }] });
     expect(listing.dir_list![0].file_list).toHaveLength(2);
   });
+
+  it.each([{ expired_time: 1 }, { limit_visit_count: 1 }])(
+    'leave a document without its key at %o, so that it gets another',
+    async (limits) => {
+      share_key = await keyOfPlan();
+      await set(limits);
+      await page();
+      expect((await page()).status).not.toBe(200);
+      const another = await keyOfPlan();
+      expect(another).not.toBe(share_key);
+      expect(await keyOfPlan()).toBe(another);
+    },
+  );
 
   it('let in no more people than the limit says, and keep those who are in', async () => {
     await set({ limit_visit_count: 1 });

@@ -56,7 +56,8 @@ function sitePage(
     </header>
     <main>${body}</main>`;
   const style = siteStyle + (options.style ?? '');
-  return [page, { style, script: SEND_ONCE + (options.script ?? '') }];
+  const guard = page.text.includes('<form') ? SEND_ONCE : '';
+  return [page, { style, script: guard + (options.script ?? '') }];
 }
 
 /** A page that fills a frame or a small window of the client. */

@@ -24,10 +24,13 @@ const followed: [change: string, told: string][] = [
   ['DELETE ON main.inboxes', folder('OLD.folder')],
 ];
 
-/** More are no shorter than the whole list. */
+/** More take as long as a whole list. */
 const MOST_CHANGES = 5000;
+/** Their memory is bounded: those that were not asked for longest give way. */
+const MOST_SPACES = 300;
 
 interface Log {
+  name: string;
   /** So many changes are forgotten already. */
   dropped: number;
   changes: LibraryChange[];
@@ -38,7 +41,6 @@ interface Log {
  * somebody has asked: after a restart they list it anew.
  */
 export class LibraryChanges {
-  private readonly start = newKey().slice(0, 8);
   private readonly logs = new Map<number, Log>();
 
   constructor(private readonly database: Database) {}
@@ -67,16 +69,18 @@ export class LibraryChanges {
   }
 
   markOf(space: number): string {
-    const log = this.logs.get(space) ?? { dropped: 0, changes: [] };
+    const log = this.logs.get(space) ?? { name: newKey().slice(0, 8), dropped: 0, changes: [] };
+    this.logs.delete(space);
     this.logs.set(space, log);
-    return `${this.start}.${log.dropped + log.changes.length}`;
+    if (this.logs.size > MOST_SPACES) this.logs.delete(this.logs.keys().next().value!);
+    return `${log.name}.${log.dropped + log.changes.length}`;
   }
 
   /** Nothing where that isn't known any more, or is too much. */
   since(mark: string, space: number, library: number): LibraryChange[] | undefined {
     const log = this.logs.get(space);
-    const [start, count] = mark.split('.');
-    if (!log || start !== this.start || Number(count) < log.dropped) return undefined;
+    const [name, count] = mark.split('.');
+    if (!log || name !== log.name || !(Number(count) >= log.dropped)) return undefined;
     const changes = log.changes
       .slice(Number(count) - log.dropped)
       .filter((change) => change.library === undefined || change.library === library);

@@ -915,6 +915,11 @@ const steps: readonly string[] = [
       WHERE sha = old.sha AND library = 1;
   END;
   `,
+  `
+  -- A bin is cleared in one go, whose length depends on that of its indexes.
+  DROP INDEX recycle_bin_kept;
+  CREATE INDEX recycle_bin_kept ON recycle_bin (space) WHERE state = 'kept';
+  `,
 ];
 
 /** A newer service has written the database, and this one can't read it. */

@@ -92,14 +92,15 @@ export class Shares {
     return this.database.prepare<[number], Share>('SELECT * FROM shares WHERE id = ?').get(id);
   }
 
-  /** The link of this maker by which others may edit the file. It ends with the maker's own right. */
+  /** This maker's link that still lets others edit the file. It ends with the maker's own right. */
   editing(file: number, maker: number): Share | undefined {
     return this.database
-      .prepare<[number, number], Share>(
+      .prepare<[number, number, number], Share>(
         `SELECT shares.* FROM share_items JOIN shares ON shares.id = share
-         WHERE file = ? AND kind = 'document' AND maker = ?`,
+         WHERE file = ? AND kind = 'document' AND maker = ?
+           AND (expires = 0 OR expires * 1000 > ?) AND (visit_limit = 0 OR visits < visit_limit)`,
       )
-      .get(file, maker);
+      .get(file, maker, this.now());
   }
 
   /** Newest first; with a maker only theirs. */

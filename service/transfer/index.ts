@@ -1,5 +1,5 @@
 import { join } from 'node:path';
-import { setImmediate as nextTurn } from 'node:timers/promises';
+import { setTimeout as delay } from 'node:timers/promises';
 import type { ServiceCore, ServicePart } from '../part';
 import { transferCommands } from './commands';
 import { ContentsAhead } from './contentsAhead';
@@ -9,6 +9,9 @@ import { PackageRoad } from './packageRoad';
 import { ThumbnailRoad } from './thumbnailRoad';
 import { Thumbnails } from './thumbnails';
 import { UploadRoad } from './uploadRoad';
+
+/** Milliseconds between two parts of the sweep, so that nobody is slowed down by it. */
+const REST_OF_SWEEP = 20;
 
 /** File contents: how they come in, where they lie, and how they go out. */
 export function startTransfer(core: ServiceCore): ServicePart & { uploads: UploadRoad } {
@@ -39,7 +42,7 @@ export function startTransfer(core: ServiceCore): ServicePart & { uploads: Uploa
       unused.forEach(removeContent);
       if (last === undefined) return;
       after = last;
-      await nextTurn();
+      await delay(REST_OF_SWEEP);
     }
   };
   let isClosed = false;

@@ -3,7 +3,7 @@ import type { ServerResponse } from 'node:http';
 import { createRequire } from 'node:module';
 import { dirname, extname, join } from 'node:path';
 import { answer, HttpError } from '../http/bodies';
-import { keysScript, pdfScript } from './pageScripts';
+import { keysScript, pdfScript, rendererScript } from './pageScripts';
 import { pageStyles } from './pageStyles';
 
 export const ASSETS = '/viewer/';
@@ -12,6 +12,7 @@ const own = new Map([
   ['page.css', pageStyles],
   ['keys.js', keysScript],
   ['pdf.js', pdfScript],
+  ['renderer.js', rendererScript],
 ]);
 const ofPdfLibrary =
   /^(legacy\/(build|web|web\/images)|cmaps|standard_fonts|wasm|iccs)\/\w[\w.-]*$/;

@@ -3,6 +3,7 @@ import { setTimeout as delay } from 'node:timers/promises';
 import { openSession, startTestService, type TestUser } from '../../service/testing';
 import { forgedZip } from '../samples/archives';
 import type { Figure } from './index';
+import { longestWait } from './transfer/longestWait';
 import { startOwnService } from './transfer/ownService';
 
 const FILES = 100_000;
@@ -104,19 +105,4 @@ async function prepare(folders: number) {
   });
   await service.close();
   return { dataFolder, address, dir_list: [{ dir_key: tree.key }] };
-}
-
-/** The other keeps making folders, each of which has to be committed, until the work is done. */
-async function longestWait(other: TestUser, work: Promise<unknown>): Promise<number> {
-  let isDone = false;
-  let longest = 0;
-  const keepAsking = async () => {
-    while (!isDone) {
-      const start = performance.now();
-      await other.command('DiskDirCreate', { pdir_key: other.mainFolder, dir_name: `${start}` });
-      longest = Math.max(longest, performance.now() - start);
-    }
-  };
-  await Promise.all([work.finally(() => (isDone = true)), keepAsking()]);
-  return longest;
 }

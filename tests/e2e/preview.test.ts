@@ -2,7 +2,7 @@ import { readFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import type { Page } from 'playwright-core';
 import { expect, it } from 'vitest';
-import { pdfWithSlowPages, printedPdf } from '../samples/pdfs';
+import { pdfWithEndlessPage, pdfWithSlowPages, printedPdf } from '../samples/pdfs';
 import { ORIENTATIONS, photo, quartersOnScreen, UPRIGHT } from '../samples/photos';
 import {
   accessibilityFaults,
@@ -188,6 +188,22 @@ it('lets go of a faulty PDF at once, however much is wrong with it', async () =>
   await page.frameLocator('iframe').locator('[data-page-number="2"] canvas').waitFor();
   await page.keyboard.press('Escape');
   await previewer(page, 'faulty.pdf').waitFor({ state: 'detached' });
+});
+
+it('leaves out the page of a PDF that takes for ever to draw, and goes on working meanwhile', async () => {
+  const { page } = await openDrive({
+    ...(await namedService()),
+    fill: ({ service, user }) =>
+      void service.addFile(user.mainFolder, 'endless.pdf', pdfWithEndlessPage()),
+  });
+  const frame = page.frameLocator('iframe');
+  const pageOf = (number: number) => frame.locator(`[data-page-number="${number}"]`);
+  await open(page, 'endless.pdf');
+  await pageOf(2).getByText('该页无法预览，请下载后查看').waitFor();
+  await pageOf(3).scrollIntoViewIfNeeded();
+  await pageOf(3).locator('canvas').waitFor();
+  await page.keyboard.press('Escape');
+  await previewer(page, 'endless.pdf').waitFor({ state: 'detached' });
 });
 
 it('opens the preview window on the picture asked for, and on the next request in its place', async () => {

@@ -27,15 +27,34 @@ export async function printedPdf(markup: string): Promise<Buffer> {
 
 /** A small file, each of whose pages keeps a reader busy for a while. */
 export function pdfWithSlowPages(pages: number): Buffer {
-  const drawing = deflateSync('BT /F1 12 Tf ET '.repeat(50_000));
-  const page =
-    '<< /Type /Page /Parent 2 0 R /MediaBox [0 0 595 842] /Contents 3 0 R /Resources << >> >>';
-  const kids = Array.from({ length: pages }, (_, index) => `${index + 4} 0 R`);
+  return pdfOf(new Array<number>(pages).fill(0), ['BT /F1 12 Tf ET '.repeat(50_000)]);
+}
+
+/** A line on its second page crosses itself so often that it takes minutes to draw. */
+export function pdfWithEndlessPage(): Buffer {
+  const corners = Array.from(
+    { length: 400_000 },
+    (_, index) => `${(index * 7919) % 595} ${(index * 104_729) % 842} l`,
+  );
+  return pdfOf([0, 1, 0], ['0 0 99 99 re f', `0 0 m ${corners.join(' ')} f*`]);
+}
+
+/** Each page shows the drawing with that number. */
+function pdfOf(pages: number[], drawings: string[]): Buffer {
+  const contents = drawings.map((drawing) => deflateSync(drawing));
+  const firstPage = 3 + contents.length;
+  const kids = pages.map((_, index) => `${index + firstPage} 0 R`);
   const objects = [
     '<< /Type /Catalog /Pages 2 0 R >>',
-    `<< /Type /Pages /Kids [${kids.join(' ')}] /Count ${pages} >>`,
-    `<< /Length ${drawing.length} /Filter /FlateDecode >> stream\n${drawing.toString('latin1')}\nendstream`,
-    ...kids.map(() => page),
+    `<< /Type /Pages /Kids [${kids.join(' ')}] /Count ${pages.length} >>`,
+    ...contents.map(
+      (content) =>
+        `<< /Length ${content.length} /Filter /FlateDecode >> stream\n${content.toString('latin1')}\nendstream`,
+    ),
+    ...pages.map(
+      (drawing) =>
+        `<< /Type /Page /Parent 2 0 R /MediaBox [0 0 595 842] /Contents ${drawing + 3} 0 R /Resources << >> >>`,
+    ),
   ];
   const body = objects.map((object, index) => `${index + 1} 0 obj ${object} endobj\n`).join('');
   return Buffer.from(`%PDF-1.4\n${body}trailer << /Root 1 0 R >>\n%%EOF\n`, 'latin1');

@@ -132,3 +132,15 @@ it('writes a long list once for many changes', async () => {
   // With what the service answered then.
   expect(written.mock.calls.filter(([, , , entries]) => entries.places.length > 0)).toHaveLength(2);
 });
+
+it('shows the first page of a long list as it is now before all that has changed in it', async () => {
+  content = Array.from({ length: 6000 }, (_, index) => String(index + 1000));
+  await page(0);
+  content = ['0', ...content];
+  arrival = new Promise((resolve) => (pageAsked = resolve));
+  expect(await page(0)).toEqual([
+    ['10001001', LOCAL],
+    ['01000', SERVER],
+    ['01000', SERVER],
+  ]);
+});

@@ -30,6 +30,8 @@ const PAGING_TIME = 5 * 60_000;
 /** A list that takes longer than this is so long that its first page is asked for by itself. */
 const PATIENCE = 200;
 const TRIES = 3;
+/** The first page of a list with more files needn't wait for the rest. */
+const LONG = 5000;
 const BY_NAME = 1;
 const LIBRARY_BY_NAME = 2;
 
@@ -72,8 +74,9 @@ export class DriveLists {
   }
 
   /**
-   * Answers once or twice. All pages after the first come from the same state of the list, so that
-   * none of its entries is missed or shown twice.
+   * Answers once or twice, and between that with the page as the service has it, where the list is long. All
+   * pages after the first come from the same state of the list, so that none of its entries is missed or shown
+   * twice.
    */
   async read(
     query: ListQuery,
@@ -91,8 +94,7 @@ export class DriveLists {
       if (this.refreshing_.get(query.list) === refreshed) this.refreshing_.delete(query.list);
     };
     refreshed.then(forget, forget);
-    const early = await this.earlyPage_(query, refreshed);
-    if (early) answer(early, LOCAL);
+    await this.answerEarly_(query, refreshed, answer);
     answer(await refreshed, SERVER);
   }
 
@@ -157,23 +159,32 @@ export class DriveLists {
   }
 
   /**
-   * The page as the local database has it. When that takes too long, or it has none, the service
-   * cuts the page alone while the whole list is on its way.
+   * The page as the local database has it. When that takes too long, or the list is long, the service
+   * cuts the page alone while all that has changed is on its way.
    */
-  private async earlyPage_(
+  private async answerEarly_(
     query: ListQuery,
     whole: Promise<ListPage>,
-  ): Promise<ListPage | undefined> {
+    answer: (page: ListPage, source: number) => void,
+  ): Promise<void> {
     const nothing = () => undefined;
     const wholeCame = whole.then(nothing, nothing);
     const kept = this.readCache_(query).then((page) => page ?? wholeCame);
     const isLate = wait(PATIENCE, 'late' as const, { ref: false });
     const early = await Promise.race([kept, isLate]);
-    if (early !== 'late') return early;
+    if (early && early !== 'late') answer(early, LOCAL);
+    if (early !== 'late' && (early?.totals.files ?? 0) <= LONG) return;
+    const [other, source] = early === 'late' ? [kept, LOCAL] : [wholeCame, SERVER];
+    const alone = this.pageAlone_(query).then((page) => page ?? other);
+    const page = await Promise.race([other, alone]);
+    if (page) answer(page, source);
+  }
+
+  /** Nothing when the service can't cut it, or the drive was changed here meanwhile. */
+  private async pageAlone_(query: ListQuery): Promise<ListPage | undefined> {
     const changes = this.changes_;
-    const alone = askForPage(this.caller_, query).catch(nothing);
-    const current = alone.then((page) => (changes === this.changes_ && page) || kept);
-    return Promise.race([kept, current]);
+    const page = await askForPage(this.caller_, query).catch(() => undefined);
+    return changes === this.changes_ ? page : undefined;
   }
 
   /** A service that knows the version of a library tells only what has changed since. */

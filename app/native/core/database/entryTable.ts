@@ -139,14 +139,22 @@ export class EntryTable {
 
   private filter_(isWanted: (index: number) => boolean): EntryTable {
     const { places, keyTexts, suffixes, columns } = this.entries;
-    const kept = places.map((_, index) => index).filter(isWanted);
-    if (kept.length === this.length) return this;
-    const pick = (column: Float64Array) =>
-      new Float64Array(kept.length).map((_, at) => column[kept[at]]);
+    const newIndexes = new Int32Array(this.length).fill(-1);
+    const indexes = new Uint32Array(this.length);
+    let length = 0;
+    for (let index = 0; index < newIndexes.length; index += 1) {
+      if (!isWanted(index)) continue;
+      indexes[length] = index;
+      newIndexes[index] = length;
+      length += 1;
+    }
+    if (length === this.length) return this;
+    const kept = indexes.subarray(0, length);
+    const pick = (column: Float64Array) => picked(column, kept, new Float64Array(length));
     const entries = {
-      places: kept.map((index) => places[index]),
-      keyTexts: Array.from(kept, (index) => keyTexts[index]),
-      suffixes: Array.from(kept, (index) => suffixes[index]),
+      places: picked(places, kept, new Uint32Array(length)),
+      keyTexts: picked(keyTexts, kept, new Array<string>(length)),
+      suffixes: picked(suffixes, kept, new Array<string>(length)),
       columns: {
         keys: pick(columns.keys),
         names: pick(columns.names),
@@ -156,11 +164,11 @@ export class EntryTable {
       },
     };
     const table = new EntryTable(entries, this.texts_, this.fields_);
-    const newIndexes = new Int32Array(this.length).fill(-1);
-    kept.forEach((index, at) => (newIndexes[index] = at));
     for (const [name, { by, order }] of this.orders_) {
-      const left = order.filter((index) => newIndexes[index] >= 0);
-      table.orders_.set(name, { by, order: left.map((index) => newIndexes[index]) });
+      const left = new Uint32Array(length);
+      let place = 0;
+      for (const index of order) if (newIndexes[index] >= 0) left[place++] = newIndexes[index];
+      table.orders_.set(name, { by, order: left });
     }
     return table;
   }
@@ -235,21 +243,34 @@ export class EntryTable {
     return (left, right) => (values[left] - values[right]) * direction || keys[left] - keys[right];
   }
 
-  /** The order of all entries, of which the first ones are in order. */
+  /** The order of all entries, given that of the first ones. */
   private merged_(order: Uint32Array, by: PageOrder): Uint32Array {
     const compare = this.comparison_(by);
-    const added = this.entries.places
-      .map((_, index) => index)
-      .subarray(order.length)
-      .sort(compare);
+    const added = Uint32Array.from(
+      { length: this.length - order.length },
+      (_, index) => order.length + index,
+    ).sort(compare);
     const merged = new Uint32Array(this.length);
-    for (let place = 0, left = 0, right = 0; place < merged.length; place += 1) {
-      const isLeft =
-        right === added.length || (left < order.length && compare(order[left], added[right]) <= 0);
-      merged[place] = isLeft ? order[left++] : added[right++];
-    }
+    let copied = 0;
+    added.forEach((index, before) => {
+      const place = firstPlace(order.length, (at) => compare(order[at], index));
+      merged.set(order.subarray(copied, place), copied + before);
+      merged[place + before] = index;
+      copied = place;
+    });
+    merged.set(order.subarray(copied), copied + added.length);
     return merged;
   }
+}
+
+/** Plain loops: lists are long, and callbacks take ten times as long. */
+function picked<Column extends { [index: number]: string | number }>(
+  column: Column,
+  indexes: Uint32Array,
+  result: Column,
+): Column {
+  for (let at = 0; at < indexes.length; at += 1) result[at] = column[indexes[at]];
+  return result;
 }
 
 function joined<Column extends Float64Array | Uint32Array>(

@@ -1,6 +1,7 @@
+import { TEXTS } from '@shared/ui';
+
 /** How far a hand at rest moves the pointer, in pixels. */
 const AT_REST = 4;
-const TEXTS = 'textarea, [contenteditable=true], input:not([type=checkbox], [type=radio])';
 
 /**
  * Whoever presses something leaves a text, which saves or checks it; a list that is sorted anew, or a message

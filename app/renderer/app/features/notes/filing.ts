@@ -1,4 +1,4 @@
-import { zvConfirm, zvToast } from '@shared/ui';
+import { inSameEvent, zvConfirm, zvToast } from '@shared/ui';
 import { nameGroupOf, recount } from './counts';
 import { loadNotes, switchGroup } from './listing';
 import {
@@ -33,7 +33,7 @@ async function removeWhole(
   question: { title: string; item: string },
   remove: () => Promise<void>,
 ): Promise<void> {
-  const saves = await Promise.all(notes.map((note) => saveOnRequest(state, note)));
+  const saves = await inSameEvent(Promise.all(notes.map((note) => saveOnRequest(state, note))));
   if (saves.every(Boolean)) return remove();
   if (notes.some(({ isRefused }, place) => !saves[place] && !isRefused)) return;
   zvConfirm.alert({

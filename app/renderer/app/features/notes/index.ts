@@ -2,4 +2,4 @@ export { keepDrafts } from './drafts';
 export { noteModule } from './noteModule';
 export { DELETED_NOTES, isEditable, UNGROUPED, type NoteGroup } from './noteState';
 export type { OwnNote } from './ownNote';
-export { unsavedNotes } from './saving';
+export { awaitsPicture, unsavedNotes } from './saving';

@@ -138,11 +138,12 @@ it.each(Array.from({ length: 40 }, (_, seed) => seed + 1))(
 );
 
 it.each(Array.from({ length: 30 }, (_, seed) => seed + 1))(
-  'loses no word of two machines that write in the same notes (walk %i)',
+  'loses no word of two machines that write in the same notes, one of which crashes (walk %i)',
   async (seed) => {
     const random = () => (seed = (seed * 48_271) % 2_147_483_647) / 2_147_483_647;
     const pick = <Item>(items: Item[]) => items[Math.floor(random() * items.length)];
     await start(['a', 'b', 'c'], random);
+    await takeUpDrafts();
     service.failureRate = 0.25;
     const words: string[] = [];
     const newWord = () => words[words.push(` ${words.length}.`) - 1]!;
@@ -166,6 +167,10 @@ it.each(Array.from({ length: 30 }, (_, seed) => seed + 1))(
     for (let step = 0; step < 200; step += 1) {
       void pick(steps)();
       await vi.advanceTimersByTimeAsync(random() ** 3 * 3000);
+      if (random() > 0.02) continue;
+      // The window dies once the last words are kept.
+      await vi.advanceTimersByTimeAsync(2000);
+      await takeUpDrafts();
     }
     Object.assign(service, { failureRate: 0, isFull: false });
     while (unsavedNotes(state()).length > 0) {

@@ -1,13 +1,15 @@
 // @vitest-environment happy-dom
 import 'fake-indexeddb/auto';
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import { nextTick } from 'vue';
 import { store } from '@core/store';
-import { startTestWindow } from '@core/testWindow';
+import { placeIn, startTestWindow } from '@core/testWindow';
 import { registerManager } from '@features/transfers';
 import type { TaskInfo } from '@protocol';
 import { driveSpace } from '@shared/spaces';
 import { zvToast } from '@shared/ui';
 import type { OfflineTask } from '@transfer/offline';
+import { start } from './offlineFlow';
 import { binb2hex } from './offlineParser';
 
 const announce = vi.hoisted(() => vi.fn());
@@ -20,6 +22,7 @@ const LARGE = '18446744073709551';
 let list: TaskInfo[];
 let sent: [name: string, data: unknown][];
 let refuses: string[];
+let parsing: Promise<object> | undefined;
 
 const queue = () => store.state.manager!.offlineTaskQueue;
 const tasks = () => store.state.manager!.taskRootNode.getAllTasks() as OfflineTask[];
@@ -34,6 +37,7 @@ beforeEach(() => {
     'sdk.user.fetchUserConfig': () => Promise.resolve({}),
     'relq.invoke': ({ name, data }: { name: string; data: unknown }) => {
       sent.push([name, data]);
+      if (name === 'OdAddUrlTask') return parsing;
       if (refuses.includes(name)) return Promise.reject({ ret: 7, msg: 'refused' });
       return Promise.resolve(name === 'OdGetTaskList' ? { task_list: list } : {});
     },
@@ -149,6 +153,25 @@ it('drops a download that another machine has deleted', async () => {
   await passTime(POLL);
   expect(tasks().map((task) => task.getId())).toEqual(['2']);
   expect(store.getters['manager/managerState']).toBe('complete');
+});
+
+it('gives up what the user has cancelled while the service looks at it', async () => {
+  let answer = (_parsed: object) => {};
+  parsing = new Promise((resolve) => (answer = resolve));
+  Object.assign(store.state.userInfo, { loaded: true, nick_name: 'Mira' });
+  start(placeIn());
+  const [, link] = document.querySelectorAll<HTMLElement>('[role=tab]');
+  link!.click();
+  await nextTick();
+  const field = document.querySelector('textarea')!;
+  field.value = 'https://example.org/film';
+  field.dispatchEvent(new Event('input'));
+  field.dispatchEvent(new KeyboardEvent('keydown', { key: 'Enter' }));
+  document.querySelector<HTMLElement>('[title=关闭弹窗]')!.click();
+  answer({ task_id: '7' });
+  await passTime(1000);
+  expect(asked('OdDelTaskItem')).toEqual([{ task_id: ['7'] }]);
+  expect(document.querySelector('[role=dialog]')).toBeNull();
 });
 
 it('keeps a refused choice, and says why', async () => {

@@ -15,6 +15,9 @@ type Previewer = (
 ) => Opened | Promise<Opened>;
 type Opened = OpenDialog<void> | undefined;
 
+const openView: typeof openDialog = (viewer, properties) =>
+  openDialog(viewer, properties, { asksNothing: true });
+
 /** Lays a previewer over the window, and over those that are open already. */
 export const previewService = {
   /** Nothing for an item that has no previewer. */
@@ -40,7 +43,7 @@ const previewPictures: Previewer = (fileNode, options, handle) => {
   const { actions, uin, alwaysOwn, watermarkText } = options;
   // The picture itself leaves its folder when it is deleted.
   const folder = fileNode.getParent();
-  return openDialog(ZvPreviewImage, (close) => ({
+  return openView(ZvPreviewImage, (close) => ({
     fileNode,
     source: options.getKidImages ?? (() => folder?.getKidImages?.() ?? []),
     handle,
@@ -54,7 +57,7 @@ const previewDocument: Previewer = async (fileNode, options, handle) => {
   const url = await previewAddress(fileNode, options);
   if (!url || !options.mayLead()) return;
   const { actions, uin, alwaysOwn } = options;
-  const previewer = openDialog(ZvPreviewDoc, (close) => ({
+  const previewer = openView(ZvPreviewDoc, (close) => ({
     fileNode,
     url,
     rights: { actions, uin, alwaysOwn },
@@ -70,7 +73,7 @@ const previewArchive: Previewer = (node, options, handle) =>
 
 const previewListing: Previewer = (fileNode, options, handle) => {
   const { teamId, shareKey, reportType, mod: busitype, watermarkText } = options;
-  return openDialog(ZvPreviewCompress, (close) => ({
+  return openView(ZvPreviewCompress, (close) => ({
     ...{ fileNode, teamId, shareKey, reportType, busitype, watermarkText },
     onDecompress(entries) {
       handle.emit('decompress', entries);
@@ -83,7 +86,7 @@ const previewListing: Previewer = (fileNode, options, handle) => {
 const previewArchivePage: Previewer = async (fileNode, options) => {
   const address = await previewAddress(fileNode, options);
   if (!address || !options.mayLead()) return;
-  return openDialog(ZvPreviewCompressPage, (close) => ({
+  return openView(ZvPreviewCompressPage, (close) => ({
     fileNode,
     url: archivePageAddress(address),
     watermarkText: options.watermarkText,

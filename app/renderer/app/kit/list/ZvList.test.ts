@@ -322,6 +322,15 @@ it.each([180, 0])('gives the keyboard to a new folder among %i others', async (o
   });
   folder.unshiftNode(placeholder);
   await list.setProps({ nodeList: folder.getKidNodes() });
+  // The service doesn't have it yet.
+  for (const key of ['Enter', 'F2', ' ', 'ContextMenu']) await press(key);
+  const { itemClick, itemRename, itemContextmenu } = list.emitted();
+  expect([itemClick, itemRename, itemContextmenu, selected()]).toEqual([
+    undefined,
+    undefined,
+    undefined,
+    [],
+  ]);
   folder.removeNode(placeholder);
   folder.unshiftNode(new FileNode({ dir_key: 'created', dir_name: '照片' }));
   await list.setProps({ nodeList: folder.getKidNodes() });

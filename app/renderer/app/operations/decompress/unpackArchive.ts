@@ -11,7 +11,7 @@ import { shownName } from '@shared/base/shownName';
 import type { FileNode } from '@shared/model/fileNode';
 import { namespace, type DecompressOrder } from '@shared/requests/filePreviewService';
 import { driveSpace } from '@shared/spaces';
-import { zvConfirm, zvInputBox, zvToast } from '@shared/ui';
+import { inSameEvent, zvConfirm, zvInputBox, zvToast } from '@shared/ui';
 import { isOutage, outlastOutage } from '@transfer/tasks';
 import { chooseTargetFolder } from '../move/chooseTargetFolder';
 import type { DecompressOptions } from '.';
@@ -53,7 +53,7 @@ async function destinationOf(archive: FileNode, { decompressTo }: DecompressOpti
 async function extract(extraction: Extraction): Promise<void> {
   const { order } = extraction;
   try {
-    const { task_id } = await namespace('PERSON').decompress(order);
+    const { task_id } = await inSameEvent(namespace('PERSON').decompress(order));
     if ((await follow(extraction, task_id)) === 'finished') zvToast.ok('解压完成');
   } catch (error) {
     if (!failureText(error)) return;

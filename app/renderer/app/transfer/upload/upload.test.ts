@@ -389,6 +389,17 @@ it.each(['同名文件', '停止传输'])(
   },
 );
 
+it('asks nothing more about an upload that was cancelled', async () => {
+  const cancelling = new AbortController();
+  const conflict = { name: 'large', isFolder: false, mayReplace: true };
+  const never = new AbortController().signal;
+  const answers = [1, 2].map(() => popConflictTip(conflict, never, cancelling.signal));
+  await vi.waitFor(() => expect(document.querySelectorAll('[role=dialog]')).toHaveLength(1));
+  cancelling.abort();
+  expect(await Promise.all(answers)).toEqual([undefined, undefined]);
+  expect(document.querySelector('[role=dialog]')).toBeNull();
+});
+
 it('asks about a large tree soon, and about nothing before an outage has ended', async () => {
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout', 'performance'] });
   onTestFinished(() => void vi.useRealTimers());

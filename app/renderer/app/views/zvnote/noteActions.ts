@@ -1,7 +1,7 @@
 import { emitter } from '@core/emitter';
 import { here } from '@core/place';
 import { store } from '@core/store';
-import type { OwnNote } from '@features/notes';
+import { awaitsPicture, type OwnNote } from '@features/notes';
 import {
   inSameEvent,
   oneAtATime,
@@ -63,11 +63,12 @@ function save(note: OwnNote): Promise<boolean> {
 }
 
 function remove(note: OwnNote): void {
+  const exception = awaitsPicture(note) ? '，未上传的图片除外' : '';
   zvConfirm.info({
     title: '删除笔记',
     msg: '确定要删除这个笔记吗？',
     item: note.getName(),
-    desc: note.isStored ? '已删除的笔记可以在"最近删除"找回' : '',
+    desc: note.isStored ? `已删除的笔记可以在"最近删除"找回${exception}` : '',
     ok: () => store.dispatch('zvnote/removeNote', note),
   });
 }

@@ -1,4 +1,5 @@
 import { nextTick, onBeforeUnmount, onMounted, type Ref } from 'vue';
+import { onceArrived } from './comeByItself';
 import { topLayer } from './topLayer';
 
 /**
@@ -14,10 +15,13 @@ export function useBorrowedKeyboard(box: Readonly<Ref<HTMLElement | null>>, firs
   };
   onMounted(() => {
     box.value?.addEventListener('focusout', (event) => event.relatedTarget ?? void keepKeyboard());
+    onceArrived(box.value, takeKeyboard);
+  });
+  function takeKeyboard(): void {
     if (!box.value || box.value.contains(document.activeElement)) return;
     const receiver = first && box.value.querySelector<HTMLElement>(first);
     (receiver || box.value).focus({ preventScroll: true });
-  });
+  }
   onBeforeUnmount(async () => {
     // It may never have come here, or has been taken on.
     const isElsewhere =

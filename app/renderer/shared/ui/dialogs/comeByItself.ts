@@ -39,7 +39,7 @@ export function comeByItself(place: HTMLElement, show: () => Undo, below?: Eleme
     place.toggleAttribute('inert', true);
     const remove = show();
     const timer = setTimeout(() => {
-      if (isWelcome()) return takeKeyboard();
+      if (isWelcome()) return arrive(place);
       leave();
       wait();
     }, TIME_TO_SEE);
@@ -49,14 +49,20 @@ export function comeByItself(place: HTMLElement, show: () => Undo, below?: Eleme
     };
   }
 
-  function takeKeyboard(): void {
-    place.toggleAttribute('inert', false);
-    const box = place.querySelector<HTMLElement>('[aria-modal]');
-    (box?.querySelector<HTMLElement>('.zv-field') ?? box)?.focus({ preventScroll: true });
-  }
-
   wait();
   return () => leave();
+}
+
+function arrive(place: HTMLElement): void {
+  place.toggleAttribute('inert', false);
+  place.dispatchEvent(new Event('arrive'));
+}
+
+/** Takes the keyboard for something in a dialog: later where that is only to be seen yet. */
+export function onceArrived(element: Element | null, takeKeyboard: () => void): void {
+  const place = element?.closest('[inert]');
+  if (place) place.addEventListener('arrive', takeKeyboard, { once: true });
+  else takeKeyboard();
 }
 
 /** The second half of a double click was meant for what the first has opened this from. */

@@ -1,5 +1,5 @@
 export { isUserFree } from './comeByItself';
-export { followUser, inSameEvent } from './isInUserEvent';
+export { followUser, inSameEvent, TEXTS } from './isInUserEvent';
 export { isHandedIn } from './isHandedIn';
 export { dialogsPlugin, mountAtPageEnd } from './mountAtPageEnd';
 export { countDialogs, openDialog, type OpenDialog } from './openDialog';

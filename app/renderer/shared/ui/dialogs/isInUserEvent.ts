@@ -10,7 +10,8 @@ const userEvents = [
   'pointerup',
   'drop',
 ];
-const TEXTS = 'textarea, [contenteditable=true], input:not([type=checkbox], [type=radio])';
+/** Where somebody may write. */
+export const TEXTS = 'textarea, [contenteditable=true], input:not([type=checkbox], [type=radio])';
 
 let underWay = 0;
 let count = 0;
@@ -34,13 +35,15 @@ export function isWriting(): boolean {
 export async function inSameEvent<Result>(wait: Promise<Result>): Promise<Result> {
   const event = isInUserEvent() ? count : undefined;
   const layer = topLayer();
-  const result = await wait;
-  if (event === count) begin();
-  else if (event !== undefined) {
-    askedOver = layer;
-    setTimeout(() => (askedOver = undefined));
+  try {
+    return await wait;
+  } finally {
+    if (event === count) begin();
+    else if (event !== undefined) {
+      askedOver = layer;
+      setTimeout(() => (askedOver = undefined));
+    }
   }
-  return result;
 }
 
 /** The dialog in which the user has asked for what comes now, after `inSameEvent`. */

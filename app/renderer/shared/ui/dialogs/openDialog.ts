@@ -1,7 +1,7 @@
 import type { Component } from 'vue';
 import { isUserIn } from '../../base/gate';
 import { comeByItself, holdQuestion, ignoreSecondClick } from './comeByItself';
-import { isInUserEvent, layerOfWish } from './isInUserEvent';
+import { isInUserEvent, isWriting, layerOfWish } from './isInUserEvent';
 import { mountAtPageEnd } from './mountAtPageEnd';
 
 export interface OpenDialog<Answer> {
@@ -54,7 +54,8 @@ export function openDialog<Dialog extends new () => { $props: object }, Answer =
       release?.();
     };
   };
-  const isDue = beforeSignIn || (isInUserEvent() && isUserIn());
+  // A key in a text asks for nothing, though something may come at that moment.
+  const isDue = beforeSignIn || (isInUserEvent() && !isWriting() && isUserIn());
   if (isDue) ignoreSecondClick(place);
   const remove = isDue ? show() : comeByItself(place, show, layerOfWish());
   return { answer, close: () => finish() };

@@ -1,19 +1,22 @@
 import type { Directive } from 'vue';
+import { onceArrived } from '../dialogs/comeByItself';
 
 /**
  * Puts the keyboard into a field at once, so that no key gets lost, and selects what a renaming
  * user wants to replace: the text up to its last dot. Who opened it with a double click stays in it.
  */
 export const vFocus: Directive<HTMLInputElement> = {
-  mounted(field) {
-    field.focus();
-    document.addEventListener('mousedown', ignoreSecondPress, { capture: true, once: true });
-    const hasTextSelection = field.selectionStart !== null;
-    if (!hasTextSelection) return;
-    const dot = field.value.lastIndexOf('.');
-    field.setSelectionRange(0, dot < 0 ? field.value.length : dot);
-  },
+  mounted: (field) => onceArrived(field, () => takeKeyboard(field)),
 };
+
+function takeKeyboard(field: HTMLInputElement): void {
+  field.focus();
+  document.addEventListener('mousedown', ignoreSecondPress, { capture: true, once: true });
+  const hasTextSelection = field.selectionStart !== null;
+  if (!hasTextSelection) return;
+  const dot = field.value.lastIndexOf('.');
+  field.setSelectionRange(0, dot < 0 ? field.value.length : dot);
+}
 
 function ignoreSecondPress(event: MouseEvent): void {
   if (event.detail > 1) event.preventDefault();
