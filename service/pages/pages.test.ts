@@ -32,7 +32,7 @@ it('shows texts of both codings as text, whatever stands in them', async () => {
   expect(text).toContain('&#60;script&#62;alert(&#34;中文&#34;)&#60;/script&#62;');
   expect(text).not.toMatch(/<script>|<b>/);
   expect(response.headers.get('content-security-policy')).toContain("default-src 'none'");
-  expect((await preview('old.txt', gbk)).text).toContain('<pre>中文</pre>');
+  expect((await preview('old.txt', gbk)).text).toContain('<pre><div>中文</div></pre>');
   expect((await fetch(address)).status).toBe(403);
 });
 

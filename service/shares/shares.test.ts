@@ -302,7 +302,7 @@ it('gives a document one key, whose address asks for the password of its link', 
   share_key = await keyOfPlan();
   expect(await keyOfPlan()).toBe(share_key);
   const read = async () => (await fetch(`${service.address}/${share_key}`)).text();
-  expect(await read()).toContain('<pre>north');
+  expect(await read()).toContain('<pre><div>north');
   await lock();
   expect(await read()).toContain('请输入分享密码');
 });

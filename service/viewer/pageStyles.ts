@@ -18,6 +18,8 @@ article, .sheet, .slide { box-sizing: border-box; max-width: 916px; margin: 24px
 article { min-height: calc(100vh - 108px); padding: 48px 64px; overflow-x: auto; }
 .is-framed article { min-height: 0; margin: 0 auto; padding: 32px; box-shadow: none; }
 pre { margin: 0; font: inherit; white-space: pre-wrap; tab-size: 4; }
+pre > div { content-visibility: auto; contain-intrinsic-height: auto 60lh; }
+article > p { content-visibility: auto; contain-intrinsic-height: auto 2lh; }
 img { max-width: 100%; }
 table { border-collapse: collapse; }
 td, th { padding: 4px 10px; border: 1px solid #e5e8ef; vertical-align: top; }

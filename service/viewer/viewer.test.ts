@@ -1,3 +1,4 @@
+import { Document, Packer, Paragraph, TextRun } from 'docx';
 import { afterAll, beforeAll, expect, it } from 'vitest';
 import { presentation, wordDocument, workbook } from '@tests/samples/officeDocuments';
 import { startTestService, type TestService, type TestUser } from '../testing';
@@ -42,6 +43,31 @@ it.each([
   expect(Buffer.from(await download.arrayBuffer()).equals(content)).toBe(true);
 });
 
+it('gives a long text in pieces that a page can lay out one by one, and loses nothing of it', async () => {
+  const text = ['', 'x'.repeat(3998), '😀'.repeat(9000), ...'\n'.repeat(9000), 'end'].join('\n');
+  const { key } = service.addFile(owner.mainFolder, 'long.txt', Buffer.from(text));
+  const page = await (await visit(`/trans?fileId=${key}`, owner)).text();
+  const pieces = [...page.matchAll(/<div>([^]*?)<\/div>/g)].map(([, piece]) => piece!);
+  expect(pieces.join('')).toBe(text);
+  expect(Math.max(...pieces.map((piece) => piece.length))).toBeLessThan(10_000);
+});
+
+it('breaks a paragraph without end, and loses nothing of it', async () => {
+  const text = 'R&D 😀 '.repeat(4000);
+  const children = [new Paragraph({ children: [new TextRun({ text, bold: true })] })];
+  const content = await Packer.toBuffer(new Document({ sections: [{ children }] }));
+  const { key } = service.addFile(owner.mainFolder, 'long.docx', content);
+  const page = await (await visit(`/trans?fileId=${key}`, owner)).text();
+  const paragraphs = /<article>([^]*)<\/article>/.exec(page)![1]!.split('</p><p>');
+  expect(
+    paragraphs
+      .join('')
+      .replace(/<[^>]*>/g, '')
+      .trim(),
+  ).toBe(text.replaceAll('&', '&amp;').trim());
+  expect(Math.max(...paragraphs.map((paragraph) => paragraph.length))).toBeLessThan(25_000);
+});
+
 it('shows a document to nobody who may not read it', async () => {
   const { key } = service.addFile(owner.mainFolder, 'secret.txt', Buffer.from('secret'));
   const stranger = await service.addUser('stranger');
@@ -54,7 +80,7 @@ it('shows a document to nobody who may not read it', async () => {
       }
     }
   }
-  expect(await (await visit(`/office?fid=${key}`, owner)).text()).toContain('<pre>secret');
+  expect(await (await visit(`/office?fid=${key}`, owner)).text()).toContain('<pre><div>secret');
 });
 
 it('hands out no file beside those of the PDF library', async () => {

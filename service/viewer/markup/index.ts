@@ -1,9 +1,12 @@
 import { readFile, stat, writeFile } from 'node:fs/promises';
 import { decodeText } from '../../contents/decodeText';
-import { html, type Markup } from '../../pages/html';
+import { html, join, type Markup } from '../../pages/html';
 
 const LARGEST_TEXT = 4 * 1024 * 1024;
 const LONGEST_MARKUP = 48 * 1024 * 1024;
+
+/** Whole lines, where they are not too long. The page lays out only those pieces that are in view. */
+const piecesOfText = /[^]{0,3999}\n|[^]{1,4000}/gu;
 
 export type NotShown = 'too large' | 'unreadable';
 
@@ -32,5 +35,9 @@ export async function documentMarkup(
 async function textMarkup(path: string): Promise<Markup | NotShown> {
   if ((await stat(path)).size > LARGEST_TEXT) return 'too large';
   const text = decodeText(await readFile(path));
-  return text === undefined ? 'unreadable' : html`<article><pre>${text}</pre></article>`;
+  if (text === undefined) return 'unreadable';
+  const pieces = text.match(piecesOfText) ?? [];
+  return html`<article>
+    <pre>${join(pieces.map((piece) => html`<div>${piece}</div>`))}</pre>
+  </article>`;
 }

@@ -15,6 +15,7 @@ const UNSEEN = new Set([
   'ZyvoShareCompressedFileProgressQuery',
   'ZyvoShareSaveProgressQuery',
   'fetchTeamData',
+  'fetchTeamDirListBasicInfo',
   'fetchTeamUserAndGroupList',
   'fetchUnreadNoticeCount',
   'getTeamList',

@@ -1,4 +1,4 @@
-import { zvProgress } from './zvProgress';
+import { SOME_WORK, zvProgress } from './zvProgress';
 
 interface TrackedWork {
   update(progressed: number): void;
@@ -15,8 +15,6 @@ interface Work {
 const running = new Set<Work>();
 let shown: string | undefined;
 const PATIENCE = 1000;
-/** Whatever says more goes before it. */
-const SOME_WORK = '正在处理';
 
 /**
  * Shows work over many items in the progress line. Of several at once the line tells of the oldest,
@@ -71,6 +69,7 @@ export function oneAtATime<Given extends unknown[]>(
 
 function draw(): void {
   const works = [...running];
+  // Whatever says more goes first.
   const next = works.find(({ message }) => message !== SOME_WORK) ?? works[0];
   if (next?.message !== shown) zvProgress.hide();
   shown = next?.message;

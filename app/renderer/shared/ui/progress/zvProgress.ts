@@ -4,6 +4,8 @@ import { createProgress, type Progress, type ProgressTotal } from './progressSta
 import ZvProgress from './ZvProgress.vue';
 
 const HIDING_TIME = 2000;
+/** It doesn't tell what is done, so it also shows that a password is on its way. */
+export const SOME_WORK = '正在处理';
 
 interface Toast {
   state: { visible: boolean };
@@ -22,8 +24,7 @@ export const zvProgress = {
     const state = reactive({ visible: true });
     const progress = createProgress(total);
     const place = document.createElement('div');
-    // Also what the independent password waits for.
-    place.className = 'before-sign-in';
+    place.classList.toggle('before-sign-in', message === SOME_WORK);
     const remove = mountAtPageEnd(ZvProgress, { message, progress, state }, place);
     toast = { state, progress, remove };
   },
