@@ -23,6 +23,13 @@ async function remove(page: Page, name: string): Promise<void> {
   await button(page, '确定').click();
 }
 
+/** The selected item. */
+async function rename(page: Page, name: string): Promise<void> {
+  await page.keyboard.press('F2');
+  await page.getByRole('textbox', { name: '重命名' }).fill(name);
+  await page.keyboard.press('Enter');
+}
+
 /** Answers the texts of all messages that have shown since. */
 async function followMessages(page: Page): Promise<() => Promise<string[]>> {
   await page.evaluate(`{
@@ -119,6 +126,54 @@ it('takes the hits below a deleted folder out of a search', async () => {
   await expect.poll(() => namesIn(page)).toEqual(['more plans.txt']);
 });
 
+it('tells the view to which the user has gone on of what is done there meanwhile', async () => {
+  const faults = new Faults();
+  const { page } = await openDrive({
+    intercept: faults.intercept,
+    fill({ service, user }) {
+      const { folders } = service.store;
+      folders.add(folders.byKey(user.mainFolder)!, 'plans', user.tickets.uin);
+      for (const name of ['moved.txt', 'old.txt']) service.addFile(user.mainFolder, name);
+      const folder = addTeam(service, 'design', user).addFolder('work');
+      service.addFile(folder, 'gone.txt');
+    },
+  });
+  await itemNamed(page, 'old.txt').click(beside);
+  const letRename = faults.hold('DiskFileRename');
+  await rename(page, 'new.txt');
+  await goTo(page, '文档');
+  await itemNamed(page, 'old.txt').waitFor();
+  letRename();
+  await itemNamed(page, 'new.txt').waitFor();
+
+  // Wherever it lies, it is a document with that name.
+  const search = page.getByPlaceholder('搜索全部');
+  await search.fill('moved');
+  await search.press('Enter');
+  await expect.poll(() => namesIn(page)).toEqual(['moved.txt']);
+  await page.evaluate(`{
+    const look = () => (window.wasAway ||= !document.querySelector('[role=option] [title="moved.txt"]'));
+    new MutationObserver(look).observe(document.body, { subtree: true, childList: true });
+  }`);
+  await chooseFromMenu(page, 'moved.txt', '移动到');
+  await page.getByRole('dialog').getByText('plans').click();
+  await button(page, '确定').click();
+  await page.getByText('移动成功').waitFor();
+  expect(await page.evaluate('window.wasAway')).toBe(false);
+
+  await switchTo(page, 'design');
+  await goTo(page, '回收站');
+  await page.getByText('暂无文件').waitFor();
+  await goTo(page, '文件');
+  await itemNamed(page, 'work').dblclick(beside);
+  const letDelete = faults.hold('DiskDirFileBatchDelete');
+  await remove(page, 'gone.txt');
+  await goTo(page, '回收站');
+  await page.getByText('暂无文件').waitFor();
+  letDelete();
+  await itemNamed(page, 'gone.txt').waitFor();
+});
+
 it('ends with the same lists in two windows that have made the same changes', async () => {
   const drive = await openDrive({
     fill({ service, user }) {
@@ -140,9 +195,7 @@ it('ends with the same lists in two windows that have made the same changes', as
   await both((page) => remove(page, 'gone.txt'));
   await both(async (page) => {
     await itemNamed(page, 'old.txt').click(beside);
-    await page.keyboard.press('F2');
-    await page.getByRole('textbox', { name: '重命名' }).fill('new.txt');
-    await page.keyboard.press('Enter');
+    await rename(page, 'new.txt');
   });
   await both((page) => visit(page, '图片'));
   await both((page) => remove(page, 'sea.png'));

@@ -6,7 +6,7 @@ import { store } from './store';
 /** What this window, or a task of the service that it has followed, has done in a space. */
 export interface Change {
   space: Space;
-  /** They have left their folders. */
+  /** They have left their folders; with `into` for another one of the same space. */
   gone?: readonly FileNode[];
   /** They have gone where their names are secret, with all below them. */
   sealed?: true;
@@ -21,6 +21,8 @@ interface ItemsView {
   lacks: (change: Change) => boolean;
   /** Drops what isn't in sight, which may name something that was sealed. */
   forget: () => void;
+  /** Gives the item its new name in the view's own record of it. */
+  rename: (item: FileNode) => void;
 }
 
 const views = new Map<string, ItemsView>();
@@ -31,7 +33,7 @@ const lacksFiles = ({ gone, into }: Change) =>
 
 /** A view that lists items of spaces. Its module has `remove` and `catchUp`. */
 export function showsItems(alias: string, own: Partial<ItemsView> = {}): void {
-  views.set(alias, { lacks: lacksFiles, forget: () => {}, ...own });
+  views.set(alias, { lacks: lacksFiles, forget: () => {}, rename: () => {}, ...own });
 }
 
 /**
@@ -41,15 +43,20 @@ export function showsItems(alias: string, own: Partial<ItemsView> = {}): void {
 export function announce(change: Change): void {
   const { space, gone = [], sealed, renamed, into, item } = change;
   const home = store.view(space.home.alias);
-  if (gone.length > 0)
-    for (const alias of views.keys()) store.view(alias).commit('remove', [...gone]);
+  // What only lies in another folder stays in libraries and searches.
+  const hasLeft = gone.length > 0 && into === undefined;
+  if (hasLeft) for (const alias of views.keys()) store.view(alias).commit('remove', [...gone]);
+  else if (gone.length > 0) home.commit('remove', [...gone]);
   if (sealed) for (const { forget } of views.values()) forget();
-  // The path above the open folder may name it.
-  if (renamed) home.rootFolder()?.getKid(renamed.getId(), true)?.setName(renamed.getName());
+  if (renamed) {
+    // The path above the open folder may name it.
+    home.rootFolder()?.getKid(renamed.getId(), true)?.setName(renamed.getName());
+    for (const { rename } of views.values()) rename(renamed);
+  }
   if (into && item) home.dispatch('insertFileNode', { fileInfo: item, destDirKey: into });
   else if (into) home.dispatch('moveToDir', into);
   if (space.showsInRecent) store.commit('control/setRecentNeedUpdate', true);
-  if (gone.length > 0 && space.hasRecycleBin) store.commit('control/setRecycleNeedUpdate', true);
+  if (hasLeft && space.hasRecycleBin) store.commit('control/setRecycleNeedUpdate', true);
 
   const shown = shownView();
   if (shown && views.get(shown)!.lacks(change)) followSoon();

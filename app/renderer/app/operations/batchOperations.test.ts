@@ -152,8 +152,7 @@ it('makes a folder of the safebox while its items are moved', async () => {
     'safebox/createDir',
     '新建文件夹成功',
     '移动成功',
-    'safebox without a',
-    'safebox with more in root',
+    'safebox without a with more in root',
   ]);
 });
 

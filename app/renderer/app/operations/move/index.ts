@@ -45,10 +45,15 @@ export async function moveTo(
     nodes,
     mod,
     check: () => checkTarget(nodes, target, to, '移动', mod),
-    changes: (gone) => [
-      { space: from, gone },
-      { space: to, into: target.getId() },
-    ],
+    changes: (gone) => {
+      const into = target.getId();
+      return to === from
+        ? [{ space: from, gone, into }]
+        : [
+            { space: from, gone },
+            { space: to, into },
+          ];
+    },
     request: whereverTheyLie(mod, from, (step) => send(step, placeOf(target))),
   });
   if (!isRefused) options.done?.(error);

@@ -31,6 +31,11 @@ export function flatView<Own extends object>(options: FlatViewOptions<ViewState 
       }
       options.forgotten?.();
     },
+    rename(item) {
+      for (const category of listings.keys()) {
+        category.getKid(item.getId())?.setName(item.getName());
+      }
+    },
   });
 
   function listing(state: State): Listing<FileNode, FileNode> {
