@@ -13,11 +13,13 @@ import { discard, forget, isWrittenOn, removeLocalNote } from './opening';
 import type { OwnNote } from './ownNote';
 import { saveOnRequest, unsavedNotes } from './saving';
 
-/** The note stays when the user has written on meanwhile. One that never left just goes. */
-export function removeNote(state: NoteState, note: OwnNote): Promise<void> {
+/** The note stays when the user has written on meanwhile. One that the service never took just goes. */
+export async function removeNote(state: NoteState, note: OwnNote): Promise<void> {
   const text = note.getContent();
   const question = { title: '删除笔记', item: note.getName() };
-  return removeWhole(state, note.mayBeStored() ? [note] : [], question, async () => {
+  // Its first save may be under way, and refused.
+  const mayBeStored = await inSameEvent(note.inTurn(async () => note.mayBeStored()));
+  return removeWhole(state, mayBeStored ? [note] : [], question, async () => {
     await note.inTurn(async () => isWrittenOn(state, note, text) || discard(state, note));
     if (note.mayBeStored() && note.hasDeleted()) zvToast.ok('笔记已删除');
   });

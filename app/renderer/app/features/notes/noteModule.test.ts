@@ -469,13 +469,17 @@ it('makes one new note of text for a changed one, though the client died before 
   expect(service.liveTexts()).toEqual(['a of theirs', 'a of mine']);
 });
 
-it('deletes a new note in a full drive at once', async () => {
+it.each([
+  ['after its save was refused', 60_000],
+  ['while its save is under way', 1],
+])('deletes a new note in a full drive at once, %s', async (_when, time) => {
   await start(['a']);
   service.isFull = true;
   void store.dispatch('zvnote/createNote');
   type('new');
+  service.delays = [500];
   void store.dispatch('zvnote/autoSave');
-  await settle();
+  await vi.advanceTimersByTimeAsync(time);
   void store.dispatch('zvnote/removeNote', open());
   await settle();
   expect([listed(), unsavedNotes(state()), state().totalNoteNum]).toEqual([['a'], [], 1]);
