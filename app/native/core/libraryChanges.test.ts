@@ -1,6 +1,6 @@
-import { expect, it, onTestFinished } from 'vitest';
+import { expect, it, onTestFinished, vi } from 'vitest';
 import { encodeAnswer, type LibNewPageListGetMsgReq } from '@protocol';
-import { startTestService } from '@service/testing';
+import { startTestService, type TestUser } from '@service/testing';
 import type { CommandCaller } from './commandCaller';
 import { DriveCache } from './database/driveCache';
 import type { DriveCacheLink } from './database/driveCacheLink';
@@ -11,11 +11,8 @@ const DOCUMENTS = 1;
 const PICTURES = 2;
 const names = ['a.txt', 'a.txt', 'a.txt', 'b.txt', 'a.jpg', 'c.zip'];
 
-it('keeps libraries as the service has them by what has changed alone, whoever changed it', async () => {
-  const service = await startTestService();
-  onTestFinished(() => service.remove());
-  const user = await service.addUser('mira');
-  const { store } = service;
+/** A client's lists. `whole` learns by which marks they asked for a whole one; `arrival` holds answers back. */
+function startLists(user: TestUser, whole: string[], arrival = () => Promise.resolve()) {
   const cache = new DriveCache();
   cache.open('');
   const link = {
@@ -25,20 +22,29 @@ it('keeps libraries as the service has them by what has changed alone, whoever c
       return result;
     },
   };
-  const whole: string[] = [];
   const caller = {
     async callForBytes(name: 'LibNewPageListGet', request: LibNewPageListGetMsgReq) {
       const answer = await user.command(name, request);
       if (!answer.only_changes) whole.push(request.change_mark!);
+      await arrival();
       return Buffer.from(encodeAnswer(name, answer));
     },
   };
-  const lists = new DriveLists(
+  return new DriveLists(
     'own',
     caller as unknown as CommandCaller,
     link as unknown as DriveCacheLink,
     () => {},
   );
+}
+
+it('keeps libraries as the service has them by what has changed alone, whoever changed it', async () => {
+  const service = await startTestService();
+  onTestFinished(() => service.remove());
+  const user = await service.addUser('mira');
+  const { store } = service;
+  const whole: string[] = [];
+  const lists = startLists(user, whole);
 
   let state = 7;
   const roll = <Side>(sides: readonly Side[]): Side => {
@@ -122,4 +128,29 @@ it('keeps libraries as the service has them by what has changed alone, whoever c
   }
   // Only the first question for each needed the whole list.
   expect(whole).toEqual(['', '']);
+});
+
+it('keeps the newer of two answers, whichever comes first', async () => {
+  const service = await startTestService();
+  onTestFinished(() => service.remove());
+  const user = await service.addUser('mira');
+  let arrival = Promise.resolve();
+  const lists = startLists(user, [], () => arrival);
+  const query = { list: lists.library(DOCUMENTS) };
+  const namesIn = ({ files }: ListPage) => files.map((file) => JSON.parse(file).filename as string);
+  for (const isKnown of [false, true]) {
+    if (isKnown) await lists.refresh(query);
+    const { key } = service.addFile(user.mainFolder, `old ${isKnown}.txt`);
+    let arrive = () => {};
+    arrival = new Promise((resolve) => (arrive = resolve));
+    const asked = vi.spyOn(user, 'command');
+    const late = lists.refresh(query);
+    await expect.poll(() => asked.mock.settledResults[0]?.type).toBe('fulfilled');
+    arrival = Promise.resolve();
+    await user.command('DiskFileRename', { file_id: key, filename: `new ${isKnown}.txt` });
+    await lists.refresh(query);
+    arrive();
+    expect(namesIn(await late)).toContain(`new ${isKnown}.txt`);
+    asked.mockRestore();
+  }
 });

@@ -119,7 +119,7 @@ export class DriveCache {
 
   /**
    * Keeps the answer to a listing command, whole and undecoded, and reads the page from it. Answers nothing when
-   * it only tells of changes in a list that isn't there any more.
+   * a library's list has become another one since the service was asked: this answer may be the older.
    */
   save(query: ListQuery, answer: Uint8Array, known: KnownList): SavedList | undefined {
     const digest = createHash('sha1').update(answer).digest('hex');
@@ -129,7 +129,7 @@ export class DriveCache {
     if (digest !== this.store_.versionOf(query.list)) {
       const isSaved = isFolder
         ? this.saveFolder_(query.list, answer, digest)
-        : this.saveLibrary_(query.list, answer, digest);
+        : this.saveLibrary_(query.list, answer, digest, known);
       if (isSaved !== true) return isSaved;
     }
     this.forgetRemovals_(query.list, known.removals);
@@ -229,11 +229,16 @@ export class DriveCache {
     return true;
   }
 
-  private saveLibrary_(list: string, answer: Uint8Array, digest: string): true | undefined {
+  private saveLibrary_(
+    list: string,
+    answer: Uint8Array,
+    digest: string,
+    known: KnownList,
+  ): true | undefined {
+    if (this.store_.versionOf(list) !== known.version) return undefined;
     const told = decodeAnswer('LibNewPageListGet', answer);
     const items = told.FileItem_items ?? [];
     if (!told.only_changes) this.store_.replace(list, told.change_mark ?? digest, [], items);
-    else if (!this.store_.has(list)) return undefined;
     else {
       const changed = new Set([...(told.gone_ids ?? []), ...items.map((item) => item.file_id!)]);
       const edit = ({ dirs, files }: KeptList) => ({
