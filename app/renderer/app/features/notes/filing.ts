@@ -1,3 +1,5 @@
+import { announce } from '@core/changes';
+import { driveSpace } from '@shared/spaces';
 import { inSameEvent, zvConfirm, zvToast } from '@shared/ui';
 import { nameGroupOf, recount } from './counts';
 import { loadNotes, switchGroup } from './listing';
@@ -71,6 +73,7 @@ export function revertNote(state: NoteState, note: OwnNote): Promise<void> {
     if (state.curGroupId < 0) removeLocalNote(state, note);
     else void loadNotes(state, true);
     note.setDeleted(false);
+    announce({ space: driveSpace });
     zvToast.ok('笔记已还原');
   });
 }
@@ -118,6 +121,7 @@ export function removeGroup(state: NoteState, group: NoteGroup): Promise<void> {
   const question = { title: '删除分组', item: group.group_name };
   return removeWhole(state, unsaved, question, async () => {
     await noteService.deleteNoteGroup(group);
+    announce({ space: driveSpace });
     state.groupList = state.groupList.filter(({ group_id }) => group_id !== group.group_id);
     for (const note of inGroup()) {
       const text = texts.get(note);

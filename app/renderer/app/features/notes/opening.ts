@@ -1,7 +1,9 @@
 import type { SdkError } from '@bridge';
+import { announce } from '@core/changes';
 import { store } from '@core/store';
 import { resultCodes } from '@protocol/resultCodes';
 import { NoteNode } from '@shared/model/noteNode';
+import { driveSpace } from '@shared/spaces';
 import { countNew, nameGroupOf, recount } from './counts';
 import { noteService, showFailure, takeTurn, type NoteState } from './noteState';
 import type { OwnNote } from './ownNote';
@@ -76,6 +78,7 @@ export async function discard(state: NoteState, note: OwnNote): Promise<void> {
   if (!isOnlyHere) {
     await endFirstSave(note);
     await noteService.deleteNote({ note_ids: [note.getId()] });
+    announce({ space: driveSpace });
   }
   if (isWrittenOn(state, note, text)) return recount(state);
   forget(state, note);

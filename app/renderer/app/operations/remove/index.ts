@@ -1,8 +1,9 @@
+import { announce } from '@core/changes';
 import { store } from '@core/store';
 import { failureText } from '@shared/base/failureText';
 import type { FileNode } from '@shared/model/fileNode';
 import { request } from '@shared/requests/request';
-import type { Space } from '@shared/spaces';
+import { driveSpace, type Space } from '@shared/spaces';
 import { showWhile, zvConfirm, zvToast } from '@shared/ui';
 import { closeWithSafebox } from '../closeWithSafebox';
 import { callerSpace, listOf, type Nodes, type OperatorOptions } from '../operatorOptions';
@@ -67,5 +68,6 @@ async function removeNotes(notes: FileNode[], mod: string): Promise<void> {
     return zvToast.error(failureText(error));
   }
   store.view(mod).commit('remove', notes);
+  announce({ space: driveSpace });
   zvToast.ok(texts.success);
 }
