@@ -158,6 +158,8 @@ it('gives pictures of former times the day on which they were taken, which is no
 
 describe('after a newer service has brought the database up to date', () => {
   const path = () => join(service.dataFolder, 'drive.db');
+  /** What counts as stored when the former service begins. */
+  let stored: string[];
 
   async function updateAndGoBack(work: () => unknown = () => undefined): Promise<void> {
     await restart({
@@ -174,6 +176,9 @@ describe('after a newer service has brought the database up to date', () => {
         const newer = new Sqlite(path());
         newer.exec('DROP TABLE notes; PRAGMA user_version = 999');
         newer.close();
+        const former = openDatabase(path());
+        stored = former.prepare<[], string>('SELECT sha FROM contents').pluck().all();
+        former.close();
       },
     });
   }
@@ -184,6 +189,16 @@ describe('after a newer service has brought the database up to date', () => {
     expect(service.store.files.byKey(key)).toBeDefined();
     expect(service.store.tickets.find('refresh', user.tickets.refresh_ticket)).toBeDefined();
     await (await service.signInUser('mira')).command('NoteGroupList', {});
+  });
+
+  it('counts no content as stored that has been removed meanwhile', async () => {
+    const { sha } = service.addFile(user.mainFolder, 'a.txt', Buffer.from('a'));
+    const unused = 'b'.repeat(40);
+    service.store.uploads.addContent(unused, 1, '');
+    await updateAndGoBack(() =>
+      expect.poll(() => service.store.uploads.isKnownContent(unused)).toBe(false),
+    );
+    expect(stored).toEqual([sha]);
   });
 
   it('refuses it once there is work that would be lost', async () => {

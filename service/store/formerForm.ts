@@ -106,9 +106,12 @@ function takeAlong(former: Database, path: string): void {
       .join();
     former.exec(`DELETE FROM ${table}; INSERT INTO ${table} SELECT ${columns} FROM newer.${table}`);
   });
-  for (const table of goingOn) {
+  // Contents that nobody needed are gone from the disk since, and must not count as stored.
+  const forgetRemoved = () =>
+    former.exec('DELETE FROM contents WHERE sha NOT IN (SELECT sha FROM newer.contents)');
+  for (const take of [...goingOn.map((table) => () => replace(table)), forgetRemoved]) {
     try {
-      replace(table);
+      take();
     } catch {
       // The newer form keeps them otherwise: people sign in again.
     }

@@ -70,12 +70,13 @@ export class TeamLevels {
   sightOf(uin: number, { id: space, top_folder }: Space): { hidden: number[]; shown: number[] } {
     const member = this.teams.member(space, uin);
     if (!member || member.level <= TeamLevel.manager) return { hidden: [], shown: [] };
-    // A folder that is being deleted has left those that hid it, and what lies in it still counts as there.
+    // A folder that is being deleted or taken to another space has left those that hid it, and what lies in it
+    // still counts as there.
     const differing = this.database
       .prepare<object, number>(
         `SELECT folder FROM team_levels JOIN folders ON id = folder WHERE space = @space
          UNION SELECT id FROM folders WHERE parent = @top_folder
-         UNION SELECT folder FROM unsettled JOIN folders ON id = folder WHERE space = @space`,
+         UNION SELECT folder FROM unsettled`,
       )
       .pluck()
       .all({ space, top_folder });

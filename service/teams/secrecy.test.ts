@@ -1,6 +1,8 @@
 import { createHash } from 'node:crypto';
 import { afterAll, beforeAll, expect, it } from 'vitest';
 import { resultCodes } from '@protocol';
+import type { Store } from '../store';
+import type { Folder } from '../store/folders';
 import { TeamLevel } from '../store/teams';
 import { browserCookie, startTestService, type TestService, type TestUser } from '../testing';
 import { addTeam, type TestTeam } from './testing';
@@ -53,14 +55,21 @@ it('finds and counts only what the member may know of', async () => {
   expect(texts.names).toEqual(['note on the island.txt', 'note.txt']);
 });
 
-it('finds nothing in a closed folder while that is being deleted', async () => {
+it.each([
+  ['deleted', ({ recycleBin }: Store, year: Folder) => recycleBin.putFolder(year, 1000)],
+  [
+    'taken to a drive',
+    ({ trees, folders }: Store, year: Folder) =>
+      trees.move(year, folders.byKey(creator.mainFolder)!, year.name),
+  ],
+])('finds nothing in a closed folder while that is being %s', async (_, begin) => {
   const year = team.addFolder('note year', [], folders.closedTop);
-  team.addFolder('note salaries', [], year);
+  team.addFolder('note salaries', [], team.addFolder('note pay', [], year));
   const found = await search(member);
   const { store } = service;
-  const deleting = store.recycleBin.putFolder(store.folders.byKey(year)!, 1000);
-  expect(await search(member)).toEqual(found);
-  expect([...deleting]).not.toEqual([]);
+  const steps = begin(store, store.folders.byKey(year)!);
+  do expect(await search(member)).toEqual(found);
+  while (!steps.next().done);
 });
 
 it('counts the pictures that the member may know of, and shows none of the others as a cover', async () => {
