@@ -46,6 +46,11 @@ export default typescript.config(
           selector: 'AwaitExpression > ImportExpression[source.value=/\\.vue$/]',
           message: 'Wait by inSameEvent: else the dialog comes without the keyboard.',
         },
+        {
+          selector:
+            'MemberExpression[object.property.name="relq"][property.name="invoke"], MemberExpression[object.callee.name="bridge"][property.name="sdk"]',
+          message: 'Ask by shared/requests, which shows what takes long and sends a change once.',
+        },
       ],
     },
   },

@@ -2,6 +2,7 @@ import type { DiskUserInfoGetMsgRsp } from '@protocol';
 import { bridge } from '../bridge';
 import type { BaseService } from './baseService';
 import { takePrefetched } from './prefetch';
+import { request } from './request';
 
 export interface UserConfigOptions {
   getCoupon?: boolean;
@@ -72,7 +73,7 @@ export function accountRequests(service: BaseService) {
 
     /** Whether the user has agreed to the terms of service: `value` of the first `item`. */
     fetchAnnounce() {
-      return bridge().relq.invoke({
+      return request.webapp({
         name: 'CloudConfigGet',
         data: { item: [{ key: 'ZV_SERVICE_TERMS_AGREED' }] },
       });

@@ -1,8 +1,8 @@
 import type { DirItem, FileItem, ShareDirOwner } from '@protocol';
-import { bridge } from '../bridge';
 import type { FileNode } from '../model/fileNode';
 import type { BaseService } from './baseService';
 import { isDir, isFile, toDirItem } from './itemRecords';
+import { request } from './request';
 
 interface GroupCopyOptions {
   srcPdirKey: string;
@@ -57,7 +57,7 @@ export function sharedItemRequests(service: BaseService) {
 
     /** `file` tells where the user's saved copy of the share lies. */
     fetchShareRecord(key: string) {
-      return bridge().relq.invoke({
+      return request.webapp({
         name: 'ZyvoShareGetRecord',
         data: { share_key: key },
       });
@@ -65,7 +65,7 @@ export function sharedItemRequests(service: BaseService) {
 
     /** The items behind a key of the cross-device clipboard. */
     fetchShareKeyFileList(key: string) {
-      return bridge().relq.invoke({
+      return request.webapp({
         name: 'ClipBoardView',
         data: { trans_key: key },
       });

@@ -1,5 +1,5 @@
-import { bridge } from '@shared/bridge';
 import { parseRecord } from '@shared/base/parseRecord';
+import { request } from '@shared/requests/request';
 
 export const TYPE = { SVIP: 'svip', VIP: 'vip', NORMAL: 'normal' } as const;
 export const PRIVILEGE_TYPE = { RECYCLE_RESERVE: 'recycleReserve' } as const;
@@ -52,7 +52,7 @@ export function loadCloudConfig(): Promise<CloudConfig> {
 }
 
 async function renewTables(): Promise<void> {
-  const answer = await bridge().relq.invoke({ name: 'DiskConfigGet', data: {} });
+  const answer = await request.webapp({ name: 'DiskConfigGet', data: {} });
   for (const { key, value = '' } of answer.key_value_info?.items ?? []) {
     const days = key === 'Recycle_info' ? parseRecord(value).svip : undefined;
     if (!Array.isArray(days)) continue;
