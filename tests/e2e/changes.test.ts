@@ -83,7 +83,7 @@ it('leads through a switch of teams while the service is away, and leaves unseen
   await page.getByText('tom').filter({ visible: true }).first().waitFor();
 });
 
-it('takes out of the open folder of a team what a member has lost with a group', async () => {
+it('takes away what a member of a team has lost with a group, and leads out of an open folder of it', async () => {
   let addFolder = (_name: string) => {};
   let leave = () => {};
   const { page } = await openDrive({
@@ -96,6 +96,7 @@ it('takes out of the open folder of a team what a member has lost with a group',
       teams.putIntoGroup(group, member);
       team.addFolder('open', [[user, TeamLevel.read]]);
       const secret = folders.byKey(team.addFolder('secret'))!;
+      service.addFile(team.addFolder('inner', [], secret.key), 'secret.txt');
       teamLevels.set(secret, { group: group.id }, TeamLevel.read);
       addFolder = (name) => void team.addFolder(name, [[user, TeamLevel.read]]);
       leave = () => teams.takeFromGroup(group, member);
@@ -105,6 +106,9 @@ it('takes out of the open folder of a team what a member has lost with a group',
   await expect.poll(() => namesIn(page)).toEqual(['open', 'secret']);
   addFolder('new');
   await expect.poll(() => namesIn(page)).toEqual(['new', 'open', 'secret']);
+  await itemNamed(page, 'secret').dblclick(beside);
+  await itemNamed(page, 'inner').dblclick(beside);
+  await itemNamed(page, 'secret.txt').waitFor();
   leave();
   await expect.poll(() => namesIn(page)).toEqual(['new', 'open']);
 });

@@ -2,7 +2,7 @@ import type { CommandName, RequestSpace } from '@protocol';
 import { commandNumbers } from '@protocol/generated/messages';
 import { isRepeatable } from '@protocol/repeatableCommands';
 import { silence } from '../base/failureText';
-import { isInUserEvent } from '../ui/dialogs/isInUserEvent';
+import { inSameEvent, isInUserEvent } from '../ui/dialogs/isInUserEvent';
 
 /** Nobody waits for these, or a box shows how far they are, though a click may have set them off. */
 const UNSEEN = new Set([
@@ -67,7 +67,7 @@ export function asked<Answer>(name: string, data: unknown, ask: () => Answer): A
 
 function follow(answer: Promise<unknown>, start: number): void {
   const goOn = () => asWish(() => {}, start);
-  const isOver = answer.then(goOn, goOn);
+  const isOver = inSameEvent(answer).then(goOn, goOn);
   show(isOver, start);
 }
 

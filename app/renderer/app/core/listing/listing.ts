@@ -1,5 +1,6 @@
 import { shallowReactive, watch } from 'vue';
 import type { SdkError, SdkReadbale } from '@bridge';
+import { resultCodes } from '@protocol/resultCodes';
 import type { ItemHolder, ListItem } from '@shared/model/listItem';
 import { unasked } from '@shared/requests/asked';
 import { PageChain, type ListingPage, type Page, type PagePlace } from './pageChain';
@@ -219,7 +220,8 @@ export class Listing<Item extends ListItem, Holder extends ItemHolder<Item>> {
       this.hasFailed = true;
       this.endWait();
     }
-    if (!run.hasTold) this.source.failed(error);
+    // What is gone has to be left, whoever has noticed it.
+    if (!run.hasTold || error.ret === resultCodes.folderGone) this.source.failed(error);
     run.hasTold = true;
   }
 }

@@ -161,9 +161,9 @@ export class ModelService {
   private async slowly<Answer>(work: () => Answer): Promise<Answer> {
     const { window } = this;
     const wait = (time = this.random() ** 3 * 2000) => new Promise((end) => setTimeout(end, time));
-    await wait(this.delays.shift());
-    if (this.random() < this.failureRate) throw new Error('The request is lost');
     try {
+      await wait(this.delays.shift());
+      if (this.random() < this.failureRate) throw new Error('The request is lost');
       const answer = work();
       await wait();
       return answer;
