@@ -298,7 +298,7 @@ export class FileNode extends FileRecord {
   /** The typed name was not accepted: it goes back into the item's field, to be mended. */
   refuseName(typed: string): void {
     this._tempname = typed;
-    this._renaming = !this._tempcreate;
+    this._renaming = true;
     this._name_refusals += 1;
   }
   getNameRefusals(): number {

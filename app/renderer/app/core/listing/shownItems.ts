@@ -104,7 +104,7 @@ export class ShownItems<Item extends ListItem> {
       if (!isListed && isOwn(entry)) {
         if (!followers.has(ahead)) followers.set(ahead, []);
         followers.get(ahead)!.push(entry);
-        if (entry.record.isRenaming?.()) this.named = entry.item;
+        if (entry.record.isRenaming?.() && !entry.record.isTempcreate?.()) this.named = entry.item;
       } else if (isListed) ahead = entry;
       else this.byId.delete(entry.record.getId());
     }

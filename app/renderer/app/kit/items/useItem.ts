@@ -19,7 +19,7 @@ export function useItem(props: ItemProps, emit: ItemEmit) {
     node,
     pressed,
     selected,
-    isEditing: computed(() => props.fileNode.isRenaming() || props.fileNode.isTempcreate()),
+    isEditing: computed(() => props.fileNode.isRenaming()),
     name: computed(() => props.fileNode.getName()),
     click: createItemClicks(clicked, () => props.editingItemKey !== '', emit),
 

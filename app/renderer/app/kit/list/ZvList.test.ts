@@ -304,7 +304,9 @@ it('hands a new name over for the renamed node, and nothing after Esc', async ()
 
 it('keeps what is typed for a new folder when others come ahead of it', async () => {
   const add = (dir_key: string, tempcreate?: boolean) => {
-    folder.unshiftNode(new FileNode({ dir_key, dir_name: dir_key, tempcreate }));
+    folder.unshiftNode(
+      new FileNode({ dir_key, dir_name: dir_key, tempcreate, renaming: tempcreate }),
+    );
     return list.setProps({ nodeList: folder.getKidNodes() });
   };
   await add('__temp__', true);
@@ -319,6 +321,7 @@ it.each([180, 0])('gives the keyboard to a new folder among %i others', async (o
     dir_key: '__temp__',
     dir_name: '新建文件夹',
     tempcreate: true,
+    renaming: true,
   });
   folder.unshiftNode(placeholder);
   await list.setProps({ nodeList: folder.getKidNodes() });
@@ -339,7 +342,8 @@ it.each([180, 0])('gives the keyboard to a new folder among %i others', async (o
 });
 
 it('only ends an edit in progress when another row is clicked', async () => {
-  const temporary = new FileNode({ dir_key: '__temp__', dir_name: '新建文件夹', tempcreate: true });
+  const options = { tempcreate: true, renaming: true };
+  const temporary = new FileNode({ dir_key: '__temp__', dir_name: '新建文件夹', ...options });
   folder.unshiftNode(temporary);
   await list.setProps({ nodeList: folder.getKidNodes() });
   nameField().element.focus();

@@ -106,7 +106,7 @@ export function useItemList<Item extends ListItem>(options: ItemListOptions<Item
 
   const editingNode = computed<Item | undefined>((before) =>
     [selection.selected.value[0], selection.current.value, nodes()[0], before].find(
-      (node) => (node?.isRenaming?.() || node?.isTempcreate?.()) && nodes().includes(node),
+      (node) => node?.isRenaming?.() && nodes().includes(node),
     ),
   );
   const editingItemKey = ref('');

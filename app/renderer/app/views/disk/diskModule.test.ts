@@ -115,7 +115,7 @@ it.each([
   },
 );
 
-it('gives a new folder a free name, and only one at a time', async () => {
+it('gives a new folder a free name, and lets the next be named while it is on its way', async () => {
   await open();
   const add = (name: string) =>
     store.commit('disk/createDir', { dirInfo: folder(name), pdirKey: 'top' });
@@ -124,6 +124,9 @@ it('gives a new folder a free name, and only one at a time', async () => {
   await store.dispatch('disk/createFolder');
   await store.dispatch('disk/createFolder');
   expect(names().slice(0, 3)).toEqual(['新建文件夹2', '新建文件夹1', '新建文件夹']);
+  shown().getKidNodes()[0]!.setRenaming(false);
+  await store.dispatch('disk/createFolder');
+  expect(names().slice(0, 2)).toEqual(['新建文件夹3', '新建文件夹2']);
 });
 
 it('puts an uploaded file ahead of the files, and lists another folder anew when it is opened', async () => {

@@ -40,19 +40,23 @@ export function followPath(root: FileNode, open: FileNode, path: readonly DirIte
   }
 }
 
-/** A folder that is still to be named, and that the service doesn't know yet. */
+let newFolders = 0;
+
+/** A folder that is still to be named, and that the service doesn't know yet. The one before may be on its way there. */
 export function newFolderIn(folder: FileNode): FileNode {
+  newFolders += 1;
   return new FileNode({
-    dir_key: '__temp__',
+    dir_key: `__temp__${newFolders}`,
     pdir_key: folder.getId(),
     ppdir_key: folder.getPdirKey(),
     dir_name: freeName(folder, '新建文件夹'),
     tempcreate: true,
+    renaming: true,
   });
 }
 
 function freeName(folder: FileNode, name: string): string {
-  const taken = new Set(folder.getKidNodes().map((node) => node.getName()));
+  const taken = new Set(folder.getKidNodes().map((node) => node.getTempname() || node.getName()));
   let number = 0;
   while (taken.has(number ? `${name}${number}` : name)) number += 1;
   return number ? `${name}${number}` : name;

@@ -271,7 +271,9 @@ export function folderView<Own extends object>(options: FolderViewOptions<Folder
       },
       /** Puts a folder without a name yet into the open one; the page creates it once it has one. */
       createFolder({ state: { curNode } }: Context<State>): void {
-        curNode?.unshiftNode(newFolderIn(curNode));
+        const isNaming = (node: FileNode) => node.isTempcreate() && node.isRenaming();
+        if (curNode && !curNode.getKidNodes().some(isNaming))
+          curNode.unshiftNode(newFolderIn(curNode));
       },
       /** An upload has finished a file or made a folder. */
       insertFileNode(

@@ -28,6 +28,11 @@ export function isWriting(): boolean {
   return typedIn !== undefined && typedIn === document.activeElement;
 }
 
+/** What comes late takes the keyboard from nobody who has gone on to write elsewhere. */
+export function mayTakeKeyboard(): boolean {
+  return isInUserEvent() || !isWriting();
+}
+
 /**
  * For what a dialog has to wait for, be it only its code: after this wait it still belongs to the click
  * or key that opens it, unless the user has done something else meanwhile.
