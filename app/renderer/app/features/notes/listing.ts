@@ -9,6 +9,7 @@ import {
   showFailure,
   takeTurn,
   UNGROUPED,
+  type NoteGroup,
   type NoteState,
 } from './noteState';
 import { headOf, newNoteId, OwnNote } from './ownNote';
@@ -66,7 +67,8 @@ export async function loadMoreNotes(state: NoteState): Promise<void> {
 
 export function createNote(state: NoteState, isMarkdown: boolean): void {
   if (state.curGroupId === DELETED_NOTES.group_id) void switchGroup(state, ALL_NOTES.group_id);
-  const { group_id, group_name } = state.curGroupId > 0 ? currentGroup(state) : UNGROUPED;
+  const isCurrent = (group: NoteGroup) => group.group_id === state.curGroupId;
+  const { group_id, group_name } = state.groupList.find(isCurrent) ?? UNGROUPED;
   const now = Date.now();
   const item = {
     note_basic_info: {

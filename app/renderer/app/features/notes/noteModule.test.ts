@@ -349,6 +349,17 @@ it('leaves a group that was deleted elsewhere, but not the text that is being wr
   expect(open()).toBe(note);
 });
 
+it('makes an ungrouped note where the group was deleted elsewhere', async () => {
+  await start(['a']);
+  service.groups = [1];
+  void store.dispatch('zvnote/refresh');
+  await settle();
+  void store.dispatch('zvnote/switchGroup', 101);
+  await settle();
+  void store.dispatch('zvnote/createNote');
+  expect(open().getGroupId()).toBe(1);
+});
+
 it('keeps both texts when somebody else has written in the note since it was opened', async () => {
   await start(['a', 'b']);
   const note = open();
