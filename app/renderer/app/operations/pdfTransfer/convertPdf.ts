@@ -9,6 +9,7 @@ import { failureText } from '@shared/base/failureText';
 import { report } from '@shared/base/report';
 import { shownName } from '@shared/base/shownName';
 import { FileNode } from '@shared/model/fileNode';
+import { unasked } from '@shared/requests/asked';
 import { request } from '@shared/requests/request';
 import type { Space } from '@shared/spaces';
 import { zvConfirm, zvToast } from '@shared/ui';
@@ -112,7 +113,7 @@ class Conversion {
       ppdir_key: pdf.getPPdirKey(),
     };
     const data = { file_item, convert_type: this.kind.convertType };
-    return request.webapp({ name: 'PdfConvertOffice', data });
+    return unasked(() => request.webapp({ name: 'PdfConvertOffice', data }));
   }
 
   private tellRefusedOrder(error: SdkError): void {
