@@ -1,4 +1,5 @@
 import { shallowReactive } from 'vue';
+import { sameEvent } from '@shared/ui/dialogs/isInUserEvent';
 import type { WindowEvents } from './windowEvents';
 
 /** Takes what its event carries; a `Bus` knows what that is. */
@@ -12,7 +13,7 @@ type Listener = (...args: never[]) => void;
  */
 export class Emitter {
   private readonly listeners = new Map<string, Listener[]>();
-  private readonly held = shallowReactive(new Map<string, unknown[][]>());
+  private readonly held = shallowReactive(new Map<string, (() => void)[]>());
 
   constructor(private readonly report = (error: unknown): void => reportError(error)) {}
 
@@ -20,7 +21,7 @@ export class Emitter {
     this.listeners.set(event, [...(this.listeners.get(event) ?? []), listener]);
     const waiting = this.held.get(event) ?? [];
     this.held.delete(event);
-    for (const args of waiting) this.emit(event, ...args);
+    for (const emit of waiting) emit();
     return this;
   }
 
@@ -49,7 +50,7 @@ export class Emitter {
 
   emit(event: string, ...args: unknown[]): this {
     const waiting = this.held.get(event);
-    if (waiting) this.held.set(event, [...waiting, args]);
+    if (waiting) this.held.set(event, [...waiting, this.later(event, args)]);
     for (const listener of this.listeners.get(event) ?? []) {
       try {
         listener(...(args as never[]));
@@ -58,6 +59,15 @@ export class Emitter {
       }
     }
     return this;
+  }
+
+  /** It still belongs to the click or key that has set it off. */
+  private later(event: string, args: unknown[]): () => void {
+    const goOn = sameEvent();
+    return () => {
+      goOn();
+      this.emit(event, ...args);
+    };
   }
 
   /** From now on the event waits for its first listener. */

@@ -38,17 +38,25 @@ export function mayTakeKeyboard(): boolean {
  * or key that opens it, unless the user has done something else meanwhile.
  */
 export async function inSameEvent<Result>(wait: Promise<Result>): Promise<Result> {
-  const event = isInUserEvent() ? count : undefined;
-  const layer = topLayer();
+  const goOn = sameEvent();
   try {
     return await wait;
   } finally {
+    goOn();
+  }
+}
+
+/** Answers what begins the event of now again, for what is carried out late. */
+export function sameEvent(): () => void {
+  const event = isInUserEvent() ? count : undefined;
+  const layer = topLayer();
+  return () => {
     if (event === count) begin();
     else if (event !== undefined) {
       askedOver = layer;
       setTimeout(() => (askedOver = undefined));
     }
-  }
+  };
 }
 
 /** The dialog in which the user has asked for what comes now, after `inSameEvent`. */
