@@ -12,6 +12,7 @@ const UNSEEN = new Set([
   'NotePageListGet',
   'NoteRecycleGet',
   'PdfConvertProgress',
+  'PdfConvertTerminate',
   'ZyvoShareCompressedFileProgressQuery',
   'ZyvoShareSaveProgressQuery',
   'fetchTeamData',
