@@ -44,7 +44,7 @@ async function deleteFilm(cleanUp: Page): Promise<void> {
 it('has a full account accept the rules, warns it, and lets it clean up in time', async () => {
   const { page, order, nextAddress, openedPage, valueOf } = await startAfter('space mira 2KB');
   const closeWarning = () =>
-    page.getByRole('dialog', { name: '空间不足' }).getByLabel('关闭').press('Enter');
+    page.getByRole('dialog', { name: '空间不足' }).getByLabel('关闭').click();
   async function acceptRules(): Promise<void> {
     await button(page, '查看详情').click();
     await page.frameLocator('iframe').getByRole('heading', { name: '清理期' }).waitFor();

@@ -137,15 +137,22 @@ async function states(
 
   await order('space lin 1MB');
   await startAfter('state lin cleanup 30');
+  const closeReminder = async () => {
+    await button(page, '清理云盘').waitFor();
+    await page.getByRole('dialog').getByLabel('关闭').click();
+  };
+  // Each of the two comes once the other is settled, and either may be the first.
+  await page.getByRole('dialog').waitFor();
+  const isRemindedFirst = await button(page, '清理云盘').isVisible();
+  if (isRemindedFirst) await closeReminder();
   await button(page, '查看详情').waitFor();
-  await button(page, '清理云盘').waitFor();
-  await page.getByRole('dialog').getByLabel('关闭').press('Enter');
   await take(page, 'account-announcement');
   await button(page, '查看详情').click();
   await page.frameLocator('iframe').getByText('空间的计算').waitFor();
   await take(page, 'account-announcement-detail');
   await page.getByLabel('我已同意并阅读').check();
   await button(page, '进入Zyvo').click();
+  if (!isRemindedFirst) await closeReminder();
   await button(page, '了解详情').click();
   await button(page, '清理云盘').waitFor();
   await take(page, 'account-clean-up');
