@@ -48,11 +48,12 @@ export async function inSameEvent<Result>(wait: Promise<Result>): Promise<Result
 
 /** Answers what begins the event of now again, for what is carried out late. */
 export function sameEvent(): () => void {
-  const event = isInUserEvent() ? count : undefined;
+  if (!isInUserEvent()) return () => {};
+  const event = count;
   const layer = topLayer();
   return () => {
     if (event === count) begin();
-    else if (event !== undefined) {
+    else {
       askedOver = layer;
       setTimeout(() => (askedOver = undefined));
     }
