@@ -5,7 +5,7 @@ import { setTimeout as delay } from 'node:timers/promises';
 import type { Page } from 'playwright-core';
 import { seedAccount } from '@service/seed';
 import { TEST_PASSWORD } from '@service/testing';
-import { startDesktop, switchTo } from '../e2e/harness';
+import { closeQuestion, startDesktop, switchTo } from '../e2e/harness';
 import type { Figure } from './index';
 import { memoryOfTree } from './memory/processTree';
 import { createBareBrowser } from './startup/bareBrowser';
@@ -27,8 +27,7 @@ export async function* measure(): AsyncGenerator<Figure> {
 
     const client = await desktop.start({ account: 'lin' });
     const page = await client.window('app');
-    await page.getByRole('heading', { name: '注册成功' }).waitFor();
-    await page.keyboard.press('Escape');
+    await closeQuestion(page);
     await delay(REST);
     const idle = memoryOfTree(client.process.pid!);
     yield {

@@ -5,7 +5,7 @@ import type { Page } from 'playwright-core';
 import { Faults } from '@service/faults';
 import { seedAccount } from '@service/seed';
 import { TEST_PASSWORD } from '@service/testing';
-import { startDesktop } from '../e2e/harness';
+import { closeQuestion, startDesktop } from '../e2e/harness';
 import type { Camera } from './areas';
 
 const faults = new Faults();
@@ -33,7 +33,7 @@ async function walk(page: Page, take: Camera): Promise<void> {
 
   await page.getByRole('heading', { name: '注册成功' }).waitFor();
   await take(page, 'dialog-welcome');
-  await page.keyboard.press('Escape');
+  await closeQuestion(page);
   await page.locator('.team-guide').getByLabel('关闭').click();
 
   await open('工作');

@@ -5,7 +5,7 @@ import type { Page } from 'playwright-core';
 import { Faults } from '@service/faults';
 import { seedAccount } from '@service/seed';
 import { TEST_PASSWORD } from '@service/testing';
-import { button, startDesktop } from '../e2e/harness';
+import { button, closeQuestion, startDesktop } from '../e2e/harness';
 import type { Camera } from './areas';
 
 const views = { doc: '文档', video: '视频', time: '照片', photo: '图片' };
@@ -18,8 +18,7 @@ export async function takeLibraries(take: Camera): Promise<void> {
   const desktop = await startDesktop({ dataFolder, intercept: faults.intercept });
   try {
     const page = await (await desktop.start({ account: 'lin' })).window('app');
-    await page.getByRole('heading', { name: '注册成功' }).waitFor();
-    await page.keyboard.press('Escape');
+    await closeQuestion(page);
     await takeFailedAndLoading(page, take, faults);
     await takeFull(page, take);
     await takeGroups(page, take, faults);

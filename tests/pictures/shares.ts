@@ -9,6 +9,7 @@ import {
   askForOperation,
   button,
   chooseFromMenu,
+  closeQuestion,
   namedService,
   startDesktop,
   startWebBrowser,
@@ -28,8 +29,7 @@ export async function takeShares(take: Camera): Promise<void> {
   });
   try {
     const page = await (await desktop.start({ account: 'lin' })).window('app');
-    await page.getByRole('heading', { name: '注册成功' }).waitFor();
-    await page.keyboard.press('Escape');
+    await closeQuestion(page);
     const address = await takeDialog(page, take);
     await takeWebPages(address, take);
     await takeSaving(page, take, desktop);

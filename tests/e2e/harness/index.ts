@@ -5,7 +5,7 @@
 export { askForOperation } from './operationInPage';
 export { accessibilityFaults } from './accessibility';
 export { clickAway } from './clickAway';
-export { button, goTo } from './controls';
+export { button, closeQuestion, goTo } from './controls';
 export { crash, recordedStates } from './crashes';
 export { startDisplay } from './display';
 export { processesOf } from './endLeftovers';
