@@ -1,9 +1,12 @@
 import { EventEmitter } from 'node:events';
 import type { Socket } from 'node:net';
+import { setTimeout as delay } from 'node:timers/promises';
 import type Long from 'long';
 import { connectToFile } from '@base/socketFile';
 import { IPCMessage, IPCMessageFlag } from './ipcMessage';
 import { IPCStream } from './ipcStream';
+
+const LONGEST_CLOSE = 10_000;
 
 /** A request of the main process, with the one way to answer it. */
 export interface CompanionRequest {
@@ -50,10 +53,10 @@ export class CompanionConnection extends EventEmitter {
     this.write_(id, type, body, IPCMessageFlag.REQUEST);
   }
 
-  /** Answers whether everything sent has been taken. */
+  /** Answers whether everything sent has been taken. Who is merely busy still gets it. */
   close(): Promise<boolean> {
     this.socket_.end();
-    return this.closed_;
+    return Promise.race([this.closed_, delay(LONGEST_CLOSE, true, { ref: false })]);
   }
 
   private write_(id: Long | number, type: number, body: unknown, flag: number): void {

@@ -30,9 +30,9 @@ const OTHER_CLIENT_INTERVAL = 500;
  * The main process's end of one channel: listens, starts the program that is to connect, and
  * carries requests and responses. Nothing that arrives on a channel can end the client.
  *
- * Events: "listening" (no other client has the channel any more), "ready" (the first connection opened), "idle" (the last one closed), "exit" (the started
- * program ended), and for every request of a companion the number of its type, with the body and a
- * `Reply`.
+ * Events: "listening" (no other client has the channel any more), "ready" (the first connection
+ * opened), "idle" (the last one closed), "exit" (the started program ended), and for every request of a
+ * companion the number of its type, with the body and a `Reply`.
  */
 export class IPCService extends EventEmitter {
   static readonly singleton = memorize(

@@ -1,10 +1,9 @@
 import { beforeEach, expect, it, vi } from 'vitest';
 import { encodeAnswer, type DiskDirBatchListMsgReq, type FileItem } from '@protocol';
 import type { CommandCaller } from './commandCaller';
-import { DriveCache } from './database/driveCache';
-import type { DriveCacheLink } from './database/driveCacheLink';
 import { KeptEntries } from './database/keptEntries';
 import type { ListPage } from './database/listQuery';
+import { cacheInMemory } from './database/testing';
 import { DriveLists, LOCAL, SERVER } from './driveLists';
 
 const FOLDER = 'f';
@@ -24,15 +23,6 @@ const item = (name: string): FileItem => ({ file_id: name, pdir_key: FOLDER, fil
 beforeEach(() => {
   [content, asked, now, beforeArrival] = [['a', 'b', 'c', 'd'], 0, 0, () => {}];
   [arrival, pageAsked] = [Promise.resolve(), () => {}];
-  const cache = new DriveCache();
-  cache.open('');
-  const link = {
-    async call(name: keyof DriveCache, ...args: unknown[]) {
-      const result = (cache[name] as (...args: unknown[]) => unknown).apply(cache, args);
-      cache.flush();
-      return result;
-    },
-  };
   const caller = {
     async callForBytes() {
       asked += 1;
@@ -52,7 +42,7 @@ beforeEach(() => {
   lists = new DriveLists(
     'own',
     caller as unknown as CommandCaller,
-    link as unknown as DriveCacheLink,
+    cacheInMemory(),
     () => {},
     () => now,
   );

@@ -2,9 +2,8 @@ import { expect, it, onTestFinished, vi } from 'vitest';
 import { encodeAnswer, type LibNewPageListGetMsgReq } from '@protocol';
 import { startTestService, type TestUser } from '@service/testing';
 import type { CommandCaller } from './commandCaller';
-import { DriveCache } from './database/driveCache';
-import type { DriveCacheLink } from './database/driveCacheLink';
 import type { ListPage } from './database/listQuery';
+import { cacheInMemory } from './database/testing';
 import { DriveLists } from './driveLists';
 
 const DOCUMENTS = 1;
@@ -13,15 +12,6 @@ const names = ['a.txt', 'a.txt', 'a.txt', 'b.txt', 'a.jpg', 'c.zip'];
 
 /** A client's lists. `whole` learns by which marks they asked for a whole one; `arrival` holds answers back. */
 function startLists(user: TestUser, whole: string[], arrival = () => Promise.resolve()) {
-  const cache = new DriveCache();
-  cache.open('');
-  const link = {
-    async call(name: keyof DriveCache, ...args: unknown[]) {
-      const result = (cache[name] as (...args: unknown[]) => unknown).apply(cache, args);
-      cache.flush();
-      return result;
-    },
-  };
   const caller = {
     async callForBytes(name: 'LibNewPageListGet', request: LibNewPageListGetMsgReq) {
       const answer = await user.command(name, request);
@@ -30,12 +20,7 @@ function startLists(user: TestUser, whole: string[], arrival = () => Promise.res
       return Buffer.from(encodeAnswer(name, answer));
     },
   };
-  return new DriveLists(
-    'own',
-    caller as unknown as CommandCaller,
-    link as unknown as DriveCacheLink,
-    () => {},
-  );
+  return new DriveLists('own', caller as unknown as CommandCaller, cacheInMemory(), () => {});
 }
 
 it('keeps libraries as the service has them by what has changed alone, whoever changed it', async () => {

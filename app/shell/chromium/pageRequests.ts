@@ -78,8 +78,10 @@ export function answerRequests(page: BrowserPage, handlers: PageRequestHandlers)
     if (paused.responseErrorReason) {
       session.post('Fetch.continueRequest', { requestId });
     } else if (paused.responseStatusCode !== undefined && resourceType === 'Image') {
-      // Of a page that has closed meanwhile nothing can be read.
-      passPicture(session, paused).catch(() => {});
+      // What can't be read, or weighed, is not to keep the page waiting.
+      passPicture(session, paused).catch(() =>
+        session.post('Fetch.failRequest', { requestId, errorReason: 'Failed' }),
+      );
     } else if (paused.responseStatusCode !== undefined) {
       const target = isTopFrame && redirectOutOfTheWeb(paused);
       if (!target) return session.post('Fetch.continueRequest', { requestId });

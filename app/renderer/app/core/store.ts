@@ -1,11 +1,15 @@
 import type { App, WatchOptions } from 'vue';
 import { createStore, useStore, type Module, type Store } from 'vuex';
+import { pause } from '@shared/base/pause';
 import type { FileNode } from '@shared/model/fileNode';
 import type { controlModule } from './control';
 import { router } from './router';
 import type { Commit, Dispatch, GetterValues, Members, PayloadOf, StateOf } from './storeTypes';
 import type { userInfoModule } from './user/userInfo';
 import type { ExpectedViewModules, ViewActions, ViewMutations } from './viewContracts';
+
+/** One whose code can't be loaded never comes. */
+const LONGEST_LOADING = 30_000;
 
 /** The modules that are there from the start. Each adds itself, in its own file. */
 export interface StoreModules {
@@ -82,7 +86,10 @@ export function createWindowStore(): WindowStore {
   const { dispatch: dispatchNow, registerModule: addModule } = plain;
   const waiting: { name: string; goOn: () => void }[] = [];
   const dispatch = async (name: string, payload?: unknown): Promise<unknown> => {
-    if (!isLoaded(name)) await new Promise<void>((goOn) => waiting.push({ name, goOn }));
+    if (!isLoaded(name)) {
+      const arrival = new Promise<void>((goOn) => waiting.push({ name, goOn }));
+      await Promise.race([arrival, pause(LONGEST_LOADING)]);
+    }
     return dispatchNow(name, payload);
   };
   const registerModule = (name: string, module: Module<unknown, RootState>) => {
