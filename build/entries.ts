@@ -43,7 +43,7 @@ export const pages: Record<string, string> = {
 /** Pages that share no script with the others, whose start would have to load it in more pieces. */
 export const pagesApart: Record<string, string> = {
   app: 'app/renderer/app/index.html',
-  noteview: 'app/renderer/common/noteview/index.html',
+  noteview: 'resting/noteview/index.html',
 };
 
 /**
