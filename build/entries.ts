@@ -25,7 +25,7 @@ export const programs: Record<string, string> = {
 
 /** Scripts that run in a page before its own, so they can't import anything at run time. */
 export const pageScripts: Record<string, string> = {
-  'main/bridge': 'app/main/bridge/page/index.ts',
+  'main/bridge': 'app/main/pageBridge/page/index.ts',
 };
 
 /** Page name → its HTML file. */

@@ -30,7 +30,7 @@ const layers = [
   ['app/renderer/shared', forPages],
   ['app/bridge', ['protocol']],
   ['app/launcher', forPrograms],
-  ['app/main', ['app/bridge', 'app/native/sdk', 'app/shell', ...forPrograms]],
+  ['app/main', ['app/bridge', 'app/native/api', 'app/shell', ...forPrograms]],
   ['app/native', forPrograms],
   ['app/shell', ['base']],
   ['companions', ['app/shell', 'app/static', ...forPrograms]],
