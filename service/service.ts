@@ -134,7 +134,7 @@ export async function startService(options: ServiceOptions): Promise<Service> {
   const addressParts = [transfer, startPages(core)];
   const deliveries = startDeliveries(core);
   const parts: ServicePart[] = [
-    startDrive(core),
+    ...startDrive(core),
     ...addressParts,
     startGroups(core, addressParts),
     startTeams(core, addressParts),

@@ -12,6 +12,7 @@ export function startNotePictures(core: ServiceCore): ServicePart {
   const { store, blobs, outside } = core;
 
   return {
+    whenFrozen: 'closed',
     commands: preUploadCommands,
 
     roads: {
