@@ -25,7 +25,7 @@ export const programs: Record<string, string> = {
 
 /** Scripts that run in a page before its own, so they can't import anything at run time. */
 export const pageScripts: Record<string, string> = {
-  'main/bridge': 'app/main/bridge/page/index.ts',
+  'main/bridge': 'app/main/pageBridge/page/index.ts',
 };
 
 /** Page name → its HTML file. */
@@ -43,7 +43,7 @@ export const pages: Record<string, string> = {
 /** Pages that share no script with the others, whose start would have to load it in more pieces. */
 export const pagesApart: Record<string, string> = {
   app: 'app/renderer/app/index.html',
-  noteview: 'app/renderer/common/noteview/index.html',
+  noteview: 'resting/noteview/index.html',
 };
 
 /**

@@ -20,8 +20,9 @@ const windowLayers = [
 const forPages = ['app/renderer/shared', 'app/bridge', 'app/static', 'protocol', 'markdown'];
 const forPrograms = ['base', 'protocol'];
 
-/** Folder → what it may import beside itself. The first folder that holds a file counts; "*" is any one name. */
+/** Folder or file → what it may import beside itself. The first that holds a file counts; "*" is any one name. */
 const layers = [
+  [`${mainWindow}/boot/routes.ts`, [...windowLayers, 'resting', ...forPages]],
   [`${mainWindow}/views/*`, [`${mainWindow}/views/recipe`, ...windowLayers.slice(2), ...forPages]],
   ...windowLayers.map((layer, index) => [layer, [...windowLayers.slice(index), ...forPages]]),
   [mainWindow, forPages],
@@ -29,11 +30,15 @@ const layers = [
   ['app/renderer/shared', forPages],
   ['app/bridge', ['protocol']],
   ['app/launcher', forPrograms],
-  ['app/main', ['app/bridge', 'app/native/sdk', 'app/shell', ...forPrograms]],
+  ['app/main', ['app/bridge', 'app/native/api', 'app/shell', ...forPrograms]],
   ['app/native', forPrograms],
   ['app/shell', ['base']],
   ['companions', ['app/shell', 'app/static', ...forPrograms]],
+  ['service/service.ts', ['service', 'resting/service', ...forPrograms]],
   ['service', [...forPrograms, 'markdown']],
+  ['resting/service', ['service', ...forPrograms]],
+  ['resting/noteview', forPages],
+  ['resting', [...windowLayers.slice(5), ...forPages]],
   ['protocol/frames', forPrograms],
   ['protocol', []],
   ['base', []],
@@ -67,7 +72,7 @@ export const layersRule = {
 
 function layerOf(file) {
   for (const [folder, allowed] of layers) {
-    const own = file.match(new RegExp(`^${folder.replace('*', '[^/]+')}(?=/)`))?.[0];
+    const own = file.match(new RegExp(`^${folder.replace('*', '[^/]+')}(?=/|$)`))?.[0];
     if (own) return [own, allowed];
   }
   return [];

@@ -42,6 +42,8 @@ export interface ServicePart {
   commands?: Commands;
   slowCommands?: SlowCommands;
   preparations?: Preparations;
+  /** Whether its commands serve a frozen account. Those that don't say it serve it in its teams alone. */
+  whenFrozen?: 'open' | 'closed';
   roads?: Roads;
   /** Runs from time to time: removes what nobody needs any more. */
   tidy?(): void;

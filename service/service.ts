@@ -2,6 +2,7 @@ import { createServer, type IncomingMessage, type ServerResponse } from 'node:ht
 import type { AddressInfo } from 'node:net';
 import { join } from 'node:path';
 import { keepFromOthers } from '@base/keepFromOthers';
+import { startResting } from '@resting/service';
 import { SignIn, usualLifetimes, type TicketLifetimes } from './accounts/signIn';
 import { startArchives } from './archives';
 import { startPastDays } from './contents/pastDays';
@@ -28,7 +29,6 @@ import { takeOrders } from './orders';
 import { Outbox } from './outbox';
 import { Outside } from './outside';
 import { startPages } from './pages';
-import { startPageUploads } from './pageUploads';
 import type { ServiceCore, ServicePart } from './part';
 import { startPromotions } from './promotions';
 import { Readers } from './readers';
@@ -134,7 +134,7 @@ export async function startService(options: ServiceOptions): Promise<Service> {
   const addressParts = [transfer, startPages(core)];
   const deliveries = startDeliveries(core);
   const parts: ServicePart[] = [
-    startDrive(core),
+    ...startDrive(core),
     ...addressParts,
     startGroups(core, addressParts),
     startTeams(core, addressParts),
@@ -173,7 +173,7 @@ export async function startService(options: ServiceOptions): Promise<Service> {
   const openRoads = () => {
     const commands = new CommandRoad(core, new CommandTable(parts));
     const accounts = new AccountRoad(signIn);
-    parts.push(startPageUploads(core, commands, transfer.uploads), {
+    parts.push(...startResting(core, commands, transfer.uploads), {
       roads: {
         '/command/*': (request, response, _url, number) =>
           commands.handle(number, request, response),

@@ -71,7 +71,6 @@ export const signInErrors = {
   accountTaken: [409, 410003, '该账号已被注册'],
   wrongPassword: [401, 410004, '账号或密码错误'],
   ticketEnded: [401, 410005, '登录已过期，请重新登录'],
-  blocked: [403, resultCodes.accountBlocked, '该账号已被停用'],
 } as const;
 
 const keys = {
@@ -151,7 +150,6 @@ export class SignIn {
     const isRight = await passwordMatches(password, account?.password, guesser);
     if (!account || !isRight) throw signInError('wrongPassword');
     this.wrongTries.forget(guesser, guessed);
-    if (account.blocked) throw signInError('blocked');
     return this.store.transaction(() => {
       this.knowMachine(account.uin, machine);
       return this.issueTickets(account, newKey());
@@ -174,7 +172,6 @@ export class SignIn {
       const ticket = this.store.tickets.find('refresh', refreshTicket);
       const account = ticket?.uin === uin ? this.store.accounts.byUin(uin) : undefined;
       if (!ticket || !account) throw signInError('ticketEnded');
-      if (account.blocked) throw signInError('blocked');
       return this.issueTickets(account, ticket.session);
     });
   }
@@ -193,7 +190,6 @@ export class SignIn {
     return this.store.transaction(() => {
       const info = new Map((request.info ?? []).map(({ key, value }) => [key, value ?? '']));
       const { ticket, account } = this.checkTickets(info);
-      if (account.blocked) throw new Refusal(resultCodes.accountBlocked);
       if (request.login_type !== loginTypes[account.kind])
         throw new Refusal(resultCodes.wrongTicket);
       const now = this.now();
@@ -223,7 +219,6 @@ export class SignIn {
     const ticket = this.store.tickets.find('session', sessionTicket ?? '');
     const account = ticket?.uin === Number(uin) ? this.store.accounts.byUin(ticket.uin) : undefined;
     if (!ticket || !account) throw new Refusal(resultCodes.sessionEnded);
-    if (account.blocked) throw new Refusal(resultCodes.accountBlocked);
     return { account, session: ticket.session };
   }
 

@@ -29,25 +29,30 @@ import { recycleBinCommands } from './recycleBin';
 import { recycleBinListingCommands } from './recycleBinListing';
 import { AnswerMemory, Repetitions } from './repetitions';
 
-/** The commands over the drive's metadata. */
-export function startDrive(core: ServiceCore): ServicePart {
+/** The commands over the account and the drive's metadata. */
+export function startDrive(core: ServiceCore): ServicePart[] {
   core.rights.define('drive', driveRule(core.store));
-  return {
-    commands: joinCommands<Commands>([
-      accountCommands,
-      activityCommands,
-      fileCommands,
-      folderCommands,
-      libraryCommands,
-      recycleBinCommands,
-    ]),
-    slowCommands: joinCommands([
-      independentPasswordCommands,
-      libraryListingCommands,
-      listingCommands,
-      recycleBinListingCommands,
-    ]),
-  };
+  return [
+    {
+      whenFrozen: 'open',
+      commands: accountCommands,
+      slowCommands: independentPasswordCommands,
+    },
+    {
+      whenFrozen: 'closed',
+      commands: activityCommands,
+      slowCommands: libraryListingCommands,
+    },
+    {
+      commands: joinCommands<Commands>([
+        fileCommands,
+        folderCommands,
+        libraryCommands,
+        recycleBinCommands,
+      ]),
+      slowCommands: joinCommands([listingCommands, recycleBinListingCommands]),
+    },
+  ];
 }
 
 const nameByNumber = new Map(
@@ -68,9 +73,14 @@ export class CommandTable {
   private readonly commands: Partial<Record<CommandName, Run>>;
   private readonly slowCommands: Partial<Record<CommandName, RunSlowly>>;
   private readonly preparations: Partial<Record<CommandName, Prepare>>;
+  private readonly whenFrozen = new Map<string, ServicePart['whenFrozen']>();
   private readonly repetitions = new Repetitions();
 
   constructor(parts: ServicePart[]) {
+    for (const { commands, slowCommands, whenFrozen } of parts) {
+      const names = Object.keys({ ...commands, ...slowCommands });
+      for (const name of names) this.whenFrozen.set(name, whenFrozen);
+    }
     this.commands = joinCommands(parts.map((part) => part.commands)) as typeof this.commands;
     this.slowCommands = joinCommands(
       parts.map((part) => part.slowCommands),
@@ -104,7 +114,7 @@ export class CommandTable {
     memory?: AnswerMemory,
   ): Promise<Uint8Array[]> {
     const { head, request } = readRequest(name, body);
-    refuseFrozenAccount(caller, name, head);
+    refuseFrozenAccount(caller, this.whenFrozen.get(name), head);
     const finish = await this.preparations[name]?.(request, caller.account.uin);
     try {
       return await this.carryOutPrepared(name, { head, request }, caller, memory);

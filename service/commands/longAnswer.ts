@@ -1,6 +1,6 @@
 import { encodeAnswerInParts, type CommandName } from '@protocol';
 import type { Steps } from '../store/commits';
-import { SLICE_TIME, Turns } from '../store/turns';
+import { SLICE_TIME, WaitingWorks } from '../store/waitingWorks';
 import type { Actor } from './command';
 
 /** Entries that are read in one go; other requests have their turn before the next ones. */
@@ -29,7 +29,7 @@ export function* encodedSteps(name: CommandName, steps: Steps<object>): Steps<Ui
   return yield* encodeAnswerInParts(name, yield* steps, PART_LENGTH);
 }
 
-const slices = new Turns<() => void>();
+const slices = new WaitingWorks<() => void>();
 let turn: NodeJS.Immediate | undefined;
 
 /** Between two slices everybody else has their turn, however many long works there are. */

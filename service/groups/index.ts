@@ -12,6 +12,7 @@ export function startGroups({ store, rights }: ServiceCore, roads: ServicePart[]
   rights.define(GROUP_SPACE, groupRule(store));
   const roadCommands = joinCommands<Commands>(roads.map(({ commands }) => commands));
   return {
+    whenFrozen: 'closed',
     commands: joinCommands([groupCommands, contentCommands(roadCommands)]),
     tidy: () => store.groups.removeClearedSpaces(),
   };

@@ -23,7 +23,7 @@ export function requireCollection(core: ServiceCore, key: string): Collection {
   const owner = store.accounts.byUin(store.spaces.byId(space)!.owner)!;
   const actor = { store, rights, caller: { uin: owner.uin, session: '', proof: {} } };
   const folder = findFolder(actor, 'add', folderKey);
-  if (!folder || owner.blocked) throw new Refusal(resultCodes.inboxGone);
+  if (!folder) throw new Refusal(resultCodes.inboxGone);
   if (inbox.is_closed) throw new Refusal(resultCodes.inboxClosed);
   if (isPast(inbox, core.now())) throw new Refusal(resultCodes.inboxEnded);
   return { inbox, folder, owner, actor };

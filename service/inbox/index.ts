@@ -19,5 +19,5 @@ export function startInboxes(core: ServiceCore, deliveries: DeliveryPart): Servi
         };
       }),
   });
-  return { commands: inboxCommands, roads };
+  return { whenFrozen: 'closed', commands: inboxCommands, roads };
 }

@@ -1,12 +1,9 @@
 import { readFile } from 'node:fs/promises';
-import type { IncomingMessage, ServerResponse } from 'node:http';
-import { resultText } from '@protocol';
-import { answer, answerJson, HttpError } from '../http/bodies';
-import { letPageRead } from '../http/letPageRead';
+import type { ServerResponse } from 'node:http';
+import { answer, HttpError } from '../http/bodies';
 import type { ServiceCore, ServicePart } from '../part';
 import { LIFETIME_OF_UPLOADS } from '../transfer/uploadRoad';
 import { fetchThroughGateway } from './gateway';
-import { takeOlderUpload } from './olderUpload';
 import { pictureType } from './pictureType';
 import { preUploadCommands } from './preUpload';
 
@@ -14,14 +11,8 @@ import { preUploadCommands } from './preUpload';
 export function startNotePictures(core: ServiceCore): ServicePart {
   const { store, blobs, outside } = core;
 
-  async function takePicture(request: IncomingMessage, response: ServerResponse, url: URL) {
-    letPageRead(request, response);
-    const retcode = await takeOlderUpload(core, request, url.searchParams.get('pid') ?? '');
-    const retmsg = retcode ? resultText(retcode) : '';
-    answerJson(response, 200, { rsp_header: { retcode, retmsg } });
-  }
-
   return {
+    whenFrozen: 'closed',
     commands: preUploadCommands,
 
     roads: {
@@ -33,13 +24,6 @@ export function startNotePictures(core: ServiceCore): ServicePart {
 
       async '/mv_tls_gate=**'(_request, response, { search }, address) {
         answerPicture(response, await fetchThroughGateway(outside, address + search));
-      },
-
-      'POST /pic_uploader.fcg': takePicture,
-      async 'POST /proxy/domain/**'(request, response, url, rest) {
-        if (!/^[^/]+\/pic_uploader\.fcg$/.test(rest))
-          throw new HttpError(404, 'There is nothing here');
-        await takePicture(request, response, url);
       },
     },
 

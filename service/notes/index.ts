@@ -7,6 +7,7 @@ import { noteHits } from './noteHits';
 export function startNotes({ store, search }: ServiceCore): ServicePart {
   search.sources.push(noteHits);
   return {
+    whenFrozen: 'closed',
     commands: { ...noteCommands, ...groupCommands },
     tidy: () => store.notes.clearEnded(),
   };

@@ -40,6 +40,7 @@ export function startOffline(core: ServiceCore): ServicePart {
     });
 
   return {
+    whenFrozen: 'closed',
     slowCommands: {
       async OdAddBtTorrentFile({ caller }, { torrent_data: data = '' }) {
         const bytes = Buffer.from(data, 'hex');

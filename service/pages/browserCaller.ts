@@ -1,4 +1,5 @@
 import type { IncomingMessage } from 'node:http';
+import { cookiesNamed } from '../http/cookies';
 import type { ServiceCore } from '../part';
 import type { Caller } from '../rights';
 import { browserTicket } from './webSignIn';
@@ -12,8 +13,7 @@ export function browserCaller(core: ServiceCore, request: IncomingMessage): Call
   if (!ticket) return undefined;
   const { uin, session } = ticket;
   const { accounts, tickets } = core.store;
-  const [, proof = ''] =
-    new RegExp(`(?:^|; *)${PROOF_COOKIE}=([\\w-]+)`).exec(request.headers.cookie ?? '') ?? [];
+  const [proof = ''] = cookiesNamed(request, PROOF_COOKIE);
   const isLocked =
     Boolean(accounts.byUin(uin)?.independent_password) &&
     tickets.find('independent password', proof)?.uin !== uin;

@@ -1,5 +1,4 @@
-import type { IncomingMessage, ServerResponse } from 'node:http';
-import type { ServiceCore } from '../part';
+import type { Visit } from '../site/visit';
 import { answerPage, html } from './html';
 import { browserAccount } from './webSignIn';
 
@@ -16,30 +15,27 @@ const methods: Record<string, { title: string; names: string[] }> = {
  * `GET /open_client`: a page whose link opens the client of the person who reads it. The link names
  * their account, so that the client notices when it is signed in as somebody else.
  */
-export class ClientLink {
-  constructor(private readonly core: ServiceCore) {}
-
-  show(request: IncomingMessage, response: ServerResponse, { searchParams }: URL): void {
-    const name = searchParams.get('method') ?? '';
-    const method = Object.hasOwn(methods, name) ? methods[name] : undefined;
-    if (!method) {
-      answerPage(response, 404, '链接无效', html`<p class="notice">链接无效</p>`);
-      return;
-    }
-    const uin = browserAccount(this.core, request);
-    const query = new URLSearchParams(uin === undefined ? {} : { uin: String(uin) });
-    for (const wanted of method.names) {
-      const value = searchParams.get(wanted);
-      if (value) query.set(wanted, value);
-    }
-    const link = `zyvo://${name}?${query}`;
-    const { title } = method;
-    answerPage(
-      response,
-      200,
-      title,
-      html`<p class="notice"><a href="${link}">${title}</a></p>
-        <p class="hint">没有反应？请先安装并启动客户端，然后重试</p>`,
-    );
+export function showClientLink({ core, request, response, url }: Visit): void {
+  const { searchParams } = url;
+  const name = searchParams.get('method') ?? '';
+  const method = Object.hasOwn(methods, name) ? methods[name] : undefined;
+  if (!method) {
+    answerPage(response, 404, '链接无效', html`<p class="notice">链接无效</p>`);
+    return;
   }
+  const uin = browserAccount(core, request);
+  const query = new URLSearchParams(uin === undefined ? {} : { uin: String(uin) });
+  for (const wanted of method.names) {
+    const value = searchParams.get(wanted);
+    if (value) query.set(wanted, value);
+  }
+  const link = `zyvo://${name}?${query}`;
+  const { title } = method;
+  answerPage(
+    response,
+    200,
+    title,
+    html`<p class="notice"><a href="${link}">${title}</a></p>
+      <p class="hint">没有反应？请先安装并启动客户端，然后重试</p>`,
+  );
 }

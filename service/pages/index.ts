@@ -1,24 +1,24 @@
 import type { ServiceCore, ServicePart } from '../part';
-import { ClientLink } from './clientLink';
-import { Previewer, previewCommands } from './preview';
+import { pageRoads } from '../site/visit';
+import { showClientLink } from './clientLink';
+import { previewArchive, previewCommands, previewDocument } from './preview';
 import { showSupport } from './support';
 import { WebSignIn } from './webSignIn';
 
 /** The plain web pages whose addresses the service's commands give out. */
 export function startPages(core: ServiceCore): ServicePart {
-  const previewer = new Previewer(core);
   const webSignIn = new WebSignIn(core);
-  const clientLink = new ClientLink(core);
   return {
     commands: previewCommands(core.keys),
-    roads: {
-      'GET /zyvo_previewer.html': previewer.showDocument.bind(previewer),
-      'GET /compress_file_previewer.html': previewer.showArchive.bind(previewer),
-      'GET /open_client': clientLink.show.bind(clientLink),
+    roads: pageRoads(core, {
+      'GET /zyvo_previewer.html': previewDocument,
+      'GET /compress_file_previewer.html': previewArchive,
+      'GET /open_client': showClientLink,
       'GET /support': showSupport,
       'GET /feedback': showSupport,
-      'GET /zvclient_jump': webSignIn.jumpKesh.bind(webSignIn),
-      'GET /': webSignIn.jumpTolli.bind(webSignIn),
-    },
+      'GET /zvclient_jump': ({ request, response, url }) =>
+        webSignIn.jumpKesh(request, response, url),
+      'GET /': ({ request, response, url }) => webSignIn.jumpTolli(request, response, url),
+    }),
   };
 }

@@ -1,14 +1,15 @@
-import type { IncomingMessage, ServerResponse } from 'node:http';
 import { archivePage } from '../archives/archivePage';
 import { contentOf } from '../archives/listings';
 import { askerOf } from '../asker';
 import { requireFile } from '../commands/access';
 import type { CommandContext, Commands } from '../commands/command';
-import type { ServiceCore } from '../part';
 import { Refusal } from '../refusal';
+import type { Visit } from '../site/visit';
 import { COOKIE_NAME, type Access, type AccessKeys } from '../transfer/accessKeys';
 import { checkCookie, LIFETIME_OF_KEYS } from '../transfer/downloadRoad';
 import { answerViewerPage, showDocument, showNotice } from '../viewer';
+
+const ENDED = '预览地址已失效，请重新打开';
 
 /** The commands that give a previewer's address. */
 export function previewCommands(keys: AccessKeys): Commands {
@@ -31,37 +32,40 @@ export function previewCommands(keys: AccessKeys): Commands {
   };
 }
 
-/** Shows one file: a document as it reads, an archive as its list. */
-export class Previewer {
-  constructor(private readonly core: ServiceCore) {}
+/** Shows one file as a document reads. */
+export async function previewDocument(visit: Visit): Promise<void> {
+  const access = accessOf(visit);
+  const shown = framed(visit, access);
+  if (!access) return showNotice(shown, 403, ENDED);
+  await showDocument(visit.core, askerOf(access.caller.uin, visit.request), shown, access);
+}
 
-  async showDocument(request: IncomingMessage, response: ServerResponse, url: URL): Promise<void> {
-    const access = this.access(request, url);
-    const visit = { request, response, url, isFramed: true, watermark: this.watermark(access) };
-    if (!access) return showNotice(visit, 403, '预览地址已失效，请重新打开');
-    await showDocument(this.core, askerOf(access.caller.uin, request), visit, access);
+/** Shows one archive as its list. */
+export async function previewArchive(visit: Visit): Promise<void> {
+  const access = accessOf(visit);
+  const shown = framed(visit, access);
+  if (!access) return showNotice(shown, 403, ENDED);
+  try {
+    const content = await contentOf(
+      visit.core,
+      askerOf(access.caller.uin, visit.request),
+      access.sha,
+    );
+    answerViewerPage(shown, 200, access.name, archivePage(access.name, content));
+  } catch (error) {
+    if (!(error instanceof Refusal)) throw error;
+    showNotice(shown, 200, `无法预览：${error.message}`);
   }
+}
 
-  async showArchive(request: IncomingMessage, response: ServerResponse, url: URL): Promise<void> {
-    const access = this.access(request, url);
-    const visit = { request, response, url, isFramed: true, watermark: this.watermark(access) };
-    if (!access) return showNotice(visit, 403, '预览地址已失效，请重新打开');
-    try {
-      const content = await contentOf(this.core, askerOf(access.caller.uin, request), access.sha);
-      answerViewerPage(visit, 200, access.name, archivePage(access.name, content));
-    } catch (error) {
-      if (!(error instanceof Refusal)) throw error;
-      showNotice(visit, 200, `无法预览：${error.message}`);
-    }
-  }
+function accessOf({ core, request, url }: Visit): Access | undefined {
+  const access = core.keys.read(url.searchParams.get('key') ?? '', 'content');
+  if (access) checkCookie(core.keys, request, access.caller);
+  return access;
+}
 
-  private watermark(access?: Access): string | undefined {
-    return access && this.core.store.teams.watermark(access.file.space, access.caller.uin);
-  }
-
-  private access(request: IncomingMessage, url: URL): Access | undefined {
-    const access = this.core.keys.read(url.searchParams.get('key') ?? '', 'content');
-    if (access) checkCookie(this.core.keys, request, access.caller);
-    return access;
-  }
+function framed(visit: Visit, access?: Access) {
+  const { teams } = visit.core.store;
+  const watermark = access && teams.watermark(access.file.space, access.caller.uin);
+  return { ...visit, isFramed: true, watermark };
 }

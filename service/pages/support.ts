@@ -1,4 +1,4 @@
-import type { IncomingMessage, ServerResponse } from 'node:http';
+import type { Visit } from '../site/visit';
 import { answerPage, html, join } from './html';
 
 const answers = [
@@ -11,11 +11,7 @@ const answers = [
 ];
 
 /** `GET /support`: answers to what people ask most, for the client whose version is named. */
-export function showSupport(
-  _request: IncomingMessage,
-  response: ServerResponse,
-  { searchParams }: URL,
-): void {
+export function showSupport({ response, url: { searchParams } }: Visit): void {
   const version = searchParams.get('version') ?? searchParams.get('clientVersion');
   const list = answers.map(
     ([question, answer]) =>

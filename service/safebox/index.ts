@@ -29,6 +29,7 @@ export function startSafebox(core: ServiceCore, roads: ServicePart[]): ServicePa
 
   const items = itemCommands(safeboxes, tokens, joinCommands(roads.map((road) => road.commands)));
   return {
+    whenFrozen: 'closed',
     commands: items.commands,
     slowCommands: {
       ...items.slowCommands,

@@ -16,8 +16,7 @@ export function linkRule({ store, rights, now }: ServiceCore): SpaceRule {
 
     allows({ caller: { proof }, item }) {
       const share = store.shares.byKey(proof.shareKey ?? '');
-      if (!share || share.kind === 'invitation' || store.accounts.byUin(share.maker)!.blocked)
-        return false;
+      if (!share || share.kind === 'invitation') return false;
       const maker = { uin: share.maker, session: '', proof: {} };
       return (
         isOpenTo(share, proof, now()) &&

@@ -3,7 +3,7 @@ import { expect, it, onTestFinished, vi } from 'vitest';
 import { resultCodes } from '@protocol';
 import { DEEPEST_FOLDER } from '../commands/limits';
 import type { ServiceCore } from '../part';
-import { SLICE_TIME } from '../store/turns';
+import { SLICE_TIME } from '../store/waitingWorks';
 import { startTestService, type TestService, type TestUser } from '../testing';
 
 const FILES = 10_000;

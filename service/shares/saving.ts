@@ -27,11 +27,10 @@ interface SaveOrder {
 }
 
 interface Saved {
-  /**
-   * So many of the items are done with, folders before files. The notes follow in the order of their
-   * ids: then it is the number of items and the id of the last one.
-   */
+  /** So many of the items are done with, folders before files. */
   done: number;
+  /** The id of the last one that was copied. Notes follow the items, in the order of their ids. */
+  note?: number;
   /** The first refusal among them, which the user is told at the end. */
   hindrance?: Partial<ItemResult>;
 }
@@ -99,7 +98,7 @@ async function save(task: RunningTask<SaveOrder, Saved>, gate: ShareGate): Promi
   const isSaved = input.hasNotes || refused.length < keys.length;
   const hindrance = isSaved ? findHindrance() : refused[0];
   if (input.hasNotes) {
-    await store.commits.inSlices(until(signal, saveNotes(task, gate, keys.length, hindrance)));
+    await store.commits.inSlices(until(signal, saveNotes(task, gate, hindrance)));
   }
   if (!hindrance) return;
   const { retcode, retmsg = '' } = endOf(caller.proof.shareKey, gate) ?? hindrance;
@@ -122,23 +121,22 @@ function isDeleted({ folders, files }: Store, key: string): boolean {
   return !folder || folders.path(folder)[0].recycled !== null;
 }
 
-/** One after the other, as each may be long. `before`: the number of items that came first. */
+/** One after the other, as each may be long. */
 function* saveNotes(
   task: RunningTask<SaveOrder, Saved>,
   gate: ShareGate,
-  before: number,
   hindrance: Saved['hindrance'],
 ): Steps {
   const { notes } = task.store;
   const ids = notes.ofShare(task.input.share);
-  const { done } = task.state ?? { done: 0 };
-  if (ids.length === 0 && done <= before) throw new Refusal(resultCodes.shareGone);
-  for (const id of ids.filter((each) => before + each > done)) {
+  const last = task.state?.note ?? 0;
+  if (ids.length === 0 && last === 0) throw new Refusal(resultCodes.shareGone);
+  for (const id of ids.filter((each) => each > last)) {
     gate.checkStillIn(task.caller);
     const note = notes.byId(id);
     if (note?.clear_time !== null) continue;
     copyNote(task, note);
-    task.note({ done: before + id, hindrance });
+    task.note({ done: keysOf(task.input).length, note: id, hindrance });
     yield;
   }
 }

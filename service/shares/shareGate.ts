@@ -33,9 +33,9 @@ export class ShareGate {
 
   /** Refuses, with the reason, a link that nobody can use. */
   find(key = ''): Share {
-    const { shares, notes, accounts, accountStates } = this.core.store;
+    const { shares, notes, accountStates } = this.core.store;
     const share = shares.byKey(key);
-    if (!share || accounts.byUin(share.maker)!.blocked) throw new Refusal(resultCodes.shareGone);
+    if (!share) throw new Refusal(resultCodes.shareGone);
     if (accountStates.isFrozen(share.maker)) {
       throw new Refusal(resultCodes.shareGone, '分享者的账号受限，暂时无法访问');
     }

@@ -1,3 +1,5 @@
+import type { IncomingMessage } from 'node:http';
+import { cookiesNamed } from '../http/cookies';
 import { html, join } from '../pages/html';
 import { browserAccount, setCookie } from '../pages/webSignIn';
 import { problemLine, showPanel } from './layout';
@@ -76,7 +78,7 @@ function takeFeedback({ core, request, form }: Visit): string {
   if (!text) return '请填写内容';
   if (text.length > LONGEST_TEXT || contact.length > LONGEST_LINE) return '内容过长';
   const uin = browserAccount(core, request) ?? null;
-  const writer = uin ? '' : nameInCookie(request.headers.cookie);
+  const writer = uin ? '' : nameInCookie(request);
   const isTaken = core.store.feedback.add({
     ...{ uin, subject, text },
     contact: [writer, contact].filter(Boolean).join(', '),
@@ -84,7 +86,7 @@ function takeFeedback({ core, request, form }: Visit): string {
   return isTaken ? '' : '提交过于频繁，请稍后再试';
 }
 
-function nameInCookie(cookies = ''): string {
-  const [, name = ''] = new RegExp(`(?:^|; *)${WRITER_COOKIE}=([^;]*)`).exec(cookies) ?? [];
+function nameInCookie(request: IncomingMessage): string {
+  const [name = ''] = cookiesNamed(request, WRITER_COOKIE);
   return new URLSearchParams(`name=${name}`).get('name')!;
 }

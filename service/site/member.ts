@@ -25,7 +25,7 @@ export function forMembers(page: MemberPage) {
     const { store, rights } = visit.core;
     const caller = browserCaller(visit.core, visit.request);
     const account = caller && store.accounts.byUin(caller.uin);
-    if (!account || account.blocked) {
+    if (!account) {
       // Browsers would take the sign-in page for the rest of a download that they resume.
       if (visit.request.headers.range) throw new HttpError(428, 'Please sign in first');
       return sendOn(visit, `/login?${new URLSearchParams({ s_url: visit.url.href })}`);

@@ -17,7 +17,6 @@ export interface Account {
   independent_password: string | null;
   total_space: number;
   first_sign_in_ended: number;
-  blocked: number;
   created: number;
 }
 

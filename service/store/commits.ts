@@ -1,5 +1,5 @@
 import type { Database } from './database';
-import { SLICE_TIME, Turns } from './turns';
+import { SLICE_TIME, WaitingWorks } from './waitingWorks';
 
 /**
  * Work that may take long. Wherever it yields, all that it did so far may be committed, others may
@@ -15,7 +15,7 @@ interface Waiting {
 
 /** Lets the works of one turn share a commit; each is answered only when that is on the disk. */
 export class Commits {
-  private readonly waiting = new Turns<Waiting>();
+  private readonly waiting = new WaitingWorks<Waiting>();
   private readonly preparations: (() => void)[] = [];
   private turn?: NodeJS.Immediate;
 

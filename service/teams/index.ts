@@ -23,6 +23,7 @@ export function startTeams(core: ServiceCore, roads: ServicePart[]): ServicePart
   rights.define(TEAM_SPACE, teamRule(store));
   const roadCommands = joinCommands<Commands>(roads.map(({ commands }) => commands));
   return {
+    whenFrozen: 'open',
     commands: joinCommands([
       teamCommands(phoneProofs),
       memberCommands,

@@ -2,6 +2,7 @@ import { mkdtempSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { finished } from 'node:stream/promises';
 import { afterAll, beforeAll, it } from 'vitest';
+import { walkAtRandom } from '@tests/randomWalks';
 import type { CommandMessages, CommandName } from '@protocol';
 import { unpack, type Unpacking } from '../archives/unpacking';
 import { stepsOf, type CommandContext, type Commands } from '../commands/command';
@@ -23,7 +24,6 @@ import { memberCommands } from './memberCommands';
 import { EVERYBODY, PlainRights, type Holder, type SeenFolder } from './plainRights';
 import { addTeam, type TestTeam } from './testing';
 
-const TIME = 1500;
 const STEPS = 150;
 /** More than the streams of an archive hold, so that it opens a file only when the one before was taken. */
 const SIZE = 1 << 20;
@@ -73,7 +73,6 @@ interface Deed {
 class Walk {
   readonly story: string[] = [];
   private readonly faults: string[] = [];
-  private readonly random: () => number;
   private readonly team: TestTeam;
   private readonly rights: PlainRights;
   private folders: SeenFolder[] = [];
@@ -82,10 +81,9 @@ class Walk {
   private readonly everSeen = new Map<string, DriveFile>();
   private deeds: Deed[] = [];
 
-  constructor(seed: number) {
-    this.random = randomNumbers(seed);
+  constructor(private readonly random: () => number) {
     const [creator, ...others] = managers;
-    this.team = addTeam(service, `team ${seed}`, creator, members, others);
+    this.team = addTeam(service, 'team', creator, members, others);
     this.rights = new PlainRights(this.team.top);
     for (const member of members) this.rights.groups.get(EVERYBODY)!.add(uinOf(member));
     const { number: group } = service.store.teams.addGroup(this.team.uin, 'some');
@@ -359,25 +357,10 @@ function inSteps(work: (stop: () => Promise<void>) => Promise<void>): Deed['step
   };
 }
 
-/** Numbers from 0 to 1, the same ones for the same seed. */
-function randomNumbers(seed: number): () => number {
-  let state = seed;
-  return () => {
-    state = (state + 0x6d2b79f5) | 0;
-    let mixed = Math.imul(state ^ (state >>> 15), 1 | state);
-    mixed = (mixed + Math.imul(mixed ^ (mixed >>> 7), 61 | mixed)) ^ mixed;
-    return ((mixed ^ (mixed >>> 14)) >>> 0) / 2 ** 32;
-  };
-}
-
-it('lets nobody read what their levels deny them, and no owner lose anything', async () => {
-  const end = performance.now() + TIME;
-  // To see a walk again, begin with its seed.
-  for (let seed = Date.now(); performance.now() < end; seed += 1) {
-    const walk = new Walk(seed);
+it('lets nobody read what their levels deny them, and no owner lose anything', () =>
+  walkAtRandom(async (random) => {
+    const walk = new Walk(random);
     await walk.run(STEPS).catch((error: Error) => {
-      const story = walk.story.slice(-40).join('\n');
-      throw new Error(`The walk with the seed ${seed} went wrong:\n${story}\n${error.stack}`);
+      throw new Error(`${walk.story.slice(-40).join('\n')}\n${error.stack}`);
     });
-  }
-});
+  }));

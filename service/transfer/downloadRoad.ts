@@ -1,5 +1,6 @@
 import type { IncomingMessage, ServerResponse } from 'node:http';
 import { HttpError } from '../http/bodies';
+import { cookiesNamed } from '../http/cookies';
 import { COOKIE_NAME, type AccessKeys } from './accessKeys';
 import type { BlobStore } from './blobStore';
 import { sendContent } from './sendContent';
@@ -33,9 +34,6 @@ export function checkCookie(
   request: IncomingMessage,
   { uin }: { uin: number },
 ): void {
-  const cookies = (request.headers.cookie ?? '').split(/; */).map((cookie) => cookie.split('='));
-  const isOpen = cookies.some(
-    ([name, value]) => name === COOKIE_NAME && keys.isCookieOf(uin, value),
-  );
+  const isOpen = cookiesNamed(request, COOKIE_NAME).some((value) => keys.isCookieOf(uin, value));
   if (!isOpen) throw new HttpError(403, 'The download cookie is missing');
 }

@@ -3,7 +3,7 @@ import type { AddressInfo } from 'node:net';
 import { monitorEventLoopDelay } from 'node:perf_hooks';
 import { signInClient, type TestClient } from '@main/sdk/testing';
 import type { JsonEnvelope, LoadParams, SdkReadbale } from '@bridge/records';
-import { loadCoreSdk } from '@native/sdk/core';
+import { loadCoreSdk } from '@native/api/core';
 import { commandNumbers, decodeRequest, encodeAnswer, type FileItem } from '@protocol';
 import type { Figure } from './index';
 

@@ -7,7 +7,7 @@ import sharp from 'sharp';
 import { expect, it, onTestFinished } from 'vitest';
 import { Faults } from '@service/faults';
 import { cloudTree, dropPaths, localTree, writeTree } from './harness';
-import type { WebFileTask } from '@transfer/browserEngine/webFileTask';
+import type { WebFileTask } from '@resting/uploads/webFileTask';
 import { openUploadingPage } from './harness/uploadingPage';
 
 const PIECE = 512 * 1024;

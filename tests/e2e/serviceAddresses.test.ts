@@ -13,7 +13,7 @@ const updates = /^\/update\/./;
 
 /** Every path that stands as a text in a source file that makes addresses of the service. */
 function knownPaths(): string[] {
-  const paths = ['app', 'companions']
+  const paths = ['app', 'companions', 'resting']
     .flatMap((folder) =>
       readdirSync(join(root, folder), { recursive: true, encoding: 'utf8' }).map((file) =>
         join(root, folder, file),

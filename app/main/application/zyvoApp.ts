@@ -1,5 +1,5 @@
 import type { JsApiCall, ModalOptions } from '@bridge';
-import type { EventMonitor } from '@native/sdk/monitor';
+import type { EventMonitor } from '@native/api/monitor';
 import type { Menu, Shell, ShellWindow, Tray } from '@shell/api';
 import type { ShellUpload } from '../companions';
 import { Disposable, enviroment, logger, relaunchOptions, toDisposable, within } from '../common';

@@ -1,7 +1,7 @@
 import { spawn, type ChildProcess } from 'node:child_process';
 import { existsSync, readFileSync } from 'node:fs';
 import { basename, join } from 'node:path';
-import { findProcesses, logger, requireExpr, type FoundProcess } from '../common';
+import { endProcess, findProcesses, logger, requireExpr, type FoundProcess } from '../common';
 import { companionHost } from './companionHost';
 
 export interface CompanionProcessListener {
@@ -87,11 +87,11 @@ export class CompanionProcess {
     if (copies.length === 0) return;
     if (this.rescuing_) {
       logger.info(`[ipc] rescue process with length: ${copies.length}`);
-      companionHost.onWillQuit(() => copies.forEach(killCopy));
+      companionHost.onWillQuit(() => endAll(copies));
       return;
     }
     if (this.listener_.isConnected()) return;
-    copies.forEach(killCopy);
+    endAll(copies);
     logger.info(`[ipc] process re-spawn after killing: ${this.command_}`);
     this.spawnProcess_();
   }
@@ -126,10 +126,6 @@ export function isStaleCopy(
   return companionBundles.includes(CFBundleIdentifier ?? '');
 }
 
-function killCopy({ pid }: FoundProcess): void {
-  try {
-    process.kill(pid);
-  } catch (error) {
-    logger.error(`[ipc] process kill error: ${error}`);
-  }
+function endAll(copies: FoundProcess[]): void {
+  for (const { pid } of copies) endProcess(pid);
 }

@@ -2,8 +2,8 @@ import { hash } from 'node:crypto';
 import { lstat, mkdir } from 'node:fs/promises';
 import { basename, dirname, join, resolve } from 'node:path';
 import { callFor, ServerAwayError } from '@base/mounts';
-import { digestOfFile } from '@native/sdk/digest';
-import type { DownloadEngine } from '@native/sdk/download';
+import { digestOfFile } from '@native/api/digest';
+import type { DownloadEngine } from '@native/api/download';
 import { localFolderName, localName, placeOf, splitName } from '../files/cloudPath';
 import { ClaimFile } from './claimFile';
 

@@ -16,7 +16,7 @@ import { DiskFlush } from '@base/diskFlush';
 import { ServerAwayError } from '@base/mounts';
 import type { DownloadDelegateV8 } from '@native/download';
 import { discardPartialFile, lookAtTarget } from '@native/download/temporaryFiles';
-import type { DownloadEngine } from '@native/sdk/download';
+import type { DownloadEngine } from '@native/api/download';
 import { enviroment } from '../common';
 import { ProgressBatch } from '../upload';
 import { DownloadService } from './downloadService';

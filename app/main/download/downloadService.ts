@@ -11,7 +11,7 @@ import type {
 } from '@bridge';
 import { withoutPath } from '@base/log/withoutPath';
 import { callFor, ServerAwayError } from '@base/mounts';
-import { loadDownloadEngine, type DownloadEngine, type DownloadTask } from '@native/sdk/download';
+import { loadDownloadEngine, type DownloadEngine, type DownloadTask } from '@native/api/download';
 import { enviroment, loggerService, path2norm } from '../common';
 import { CloudNameError } from '../files/cloudPath';
 import { ProgressBatch, systemFacts } from '../upload';

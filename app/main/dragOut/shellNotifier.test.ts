@@ -1,5 +1,5 @@
 import { expect, it, vi } from 'vitest';
-import type { EventMonitor } from '@native/sdk/monitor';
+import type { EventMonitor } from '@native/api/monitor';
 import { ShellNotifier } from './shellNotifier';
 
 it('tells where items were dropped on a Mac, and registers for it once', () => {

@@ -1,5 +1,5 @@
 import type { ShellNotifierBridge } from '@bridge';
-import type { EventMonitor } from '@native/sdk/monitor';
+import type { EventMonitor } from '@native/api/monitor';
 
 export type TargetPathCallback = (name: string, folder: string) => void;
 type PointCallback = (x: number, y: number) => void;

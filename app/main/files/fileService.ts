@@ -5,7 +5,7 @@ import type { FileServiceBridge, FolderPart, LocalFileRecord, Served } from '@br
 import { inSeconds } from '@base/fileDate';
 import { withoutPath } from '@base/log/withoutPath';
 import { callFor, ServerAwayError } from '@base/mounts';
-import { digestOfFile } from '@native/sdk/digest';
+import { digestOfFile } from '@native/api/digest';
 import type { Dialogs, ShellWindow, System } from '@shell/api';
 import { enviroment, logger } from '../common';
 import { localFolderName, placeOf } from './cloudPath';

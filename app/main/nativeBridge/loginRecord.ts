@@ -1,5 +1,5 @@
 import type { LoginInfo } from '@bridge';
-import type { LoginError, LoginInfoMap } from '@native/sdk/core';
+import type { LoginError, LoginInfoMap } from '@native/api/core';
 
 /** Where the account's facts stand in the information that the network login answers with. */
 const fieldNumbers = {

@@ -3,7 +3,7 @@ import { access, mkdir, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { beforeEach, describe, expect, it, vi } from 'vitest';
 import type { HttpProxy } from '@bridge';
-import type { LoginError, LoginInfoMap } from '@native/sdk/core';
+import type { LoginError, LoginInfoMap } from '@native/api/core';
 import { enviroment } from '../common';
 import { SessionRefused, type SignInResult } from '../companions';
 import type { DownloadService } from '../download';

@@ -1,4 +1,4 @@
-import { SERVER } from '@native/sdk/core';
+import { SERVER } from '@native/api/core';
 
 export interface ListAnswer {
   /** The engine will not answer again from this source. */

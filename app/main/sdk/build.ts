@@ -1,5 +1,5 @@
 import type { BuiltCalls, CommandTable } from '@protocol/builtCalls';
-import { loadCoreSdk, type NativeRecord, type NativeRecordClass } from '@native/sdk/core';
+import { loadCoreSdk, type NativeRecord, type NativeRecordClass } from '@native/api/core';
 import type { SDKRequest } from './sdkRequest';
 
 type InvokerClass<Invoker extends object> = new (sdk: SDKRequest) => Invoker;

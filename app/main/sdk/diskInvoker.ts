@@ -14,7 +14,7 @@ import {
   type UploadRsp,
 } from '@protocol';
 import { diskCalls } from '@protocol/builtCalls';
-import { loadCoreSdk, type ItemResult, type NativeRecord } from '@native/sdk/core';
+import { loadCoreSdk, type ItemResult, type NativeRecord } from '@native/api/core';
 import { logger } from '../common';
 import { withBuilt } from './build';
 import { DriveListings } from './driveListings';

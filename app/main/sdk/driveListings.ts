@@ -10,7 +10,7 @@ import type {
   SdkError,
 } from '@bridge';
 import type { DirItem } from '@protocol';
-import type { NativeRecord } from '@native/sdk/core';
+import type { NativeRecord } from '@native/api/core';
 import { Invoker } from './build';
 import { answerSelection, type Selected, type SelectionOptions } from './answerSelection';
 import { isListName } from './listNames';

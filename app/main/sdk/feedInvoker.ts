@@ -1,5 +1,5 @@
 import type { FeedDetail } from '@protocol';
-import { SERVER } from '@native/sdk/core';
+import { SERVER } from '@native/api/core';
 import type { SDKRequest } from './sdkRequest';
 
 /** Recent activity. */

@@ -1,5 +1,5 @@
 import { describe, expect, it, vi } from 'vitest';
-import { loadCoreSdk, type CoreSdk, type NativeRecord } from '@native/sdk/core';
+import { loadCoreSdk, type CoreSdk, type NativeRecord } from '@native/api/core';
 import { PreloadService } from '../preload';
 import {
   DiskInvoker,

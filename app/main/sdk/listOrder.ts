@@ -1,4 +1,4 @@
-import { loadCoreSdk, type NativeRecord, type PageRequest } from '@native/sdk/core';
+import { loadCoreSdk, type NativeRecord, type PageRequest } from '@native/api/core';
 
 export type Comparator = (left: NativeRecord, right: NativeRecord) => number;
 

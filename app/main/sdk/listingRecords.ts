@@ -1,5 +1,5 @@
 import type { JsonEnvelope, ListingRecord } from '@bridge';
-import type { NativeRecord, PlainRecord } from '@native/sdk/core';
+import type { NativeRecord, PlainRecord } from '@native/api/core';
 
 /** A listing with the engine's own records. */
 export type NativeListing = ListingRecord<NativeRecord, NativeRecord>;

@@ -6,7 +6,7 @@ import type {
   NoteResult,
 } from '@protocol';
 import { noteCalls } from '@protocol/builtCalls';
-import { loadCoreSdk, SERVER, type NativeRecord } from '@native/sdk/core';
+import { loadCoreSdk, SERVER, type NativeRecord } from '@native/api/core';
 import { logger } from '../common';
 import { Invoker, withBuilt } from './build';
 import { plain } from './listingRecords';

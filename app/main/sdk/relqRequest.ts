@@ -3,7 +3,7 @@ import { join } from 'node:path';
 import { fileURLToPath } from 'node:url';
 import type { RelqRequestRecord, SdkError } from '@bridge/records';
 import { commandNumbers, type CommandAnswer, type CommandName, type MsgBody } from '@protocol';
-import type { CoreSdk, RelqSdk } from '@native/sdk/core';
+import type { CoreSdk, RelqSdk } from '@native/api/core';
 import { delay, errorWrap, execPath, logger } from '../common';
 import { ProtobufPacker } from './protobufPacker';
 

@@ -1,6 +1,6 @@
 import type { SdkError } from '@bridge/records';
 import type { RequestSpace } from '@protocol';
-import type { CoreSdk, ResultsOf } from '@native/sdk/core';
+import type { CoreSdk, ResultsOf } from '@native/api/core';
 import { green, logger, yellow } from '../common';
 
 export interface SdkContext {

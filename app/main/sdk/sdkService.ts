@@ -9,7 +9,7 @@ import {
   type LoginInfoMap,
   type RelqLoginManager,
   type RelqSdk,
-} from '@native/sdk/core';
+} from '@native/api/core';
 import { enviroment, logger, memorize, type Enviroment } from '../common';
 import { RelqAppType, RelqLoginInfoType } from './enumerations';
 import { RelqRequest } from './relqRequest';

@@ -1,5 +1,5 @@
 import { expect, it, onTestFinished } from 'vitest';
-import { loadCoreSdk } from '@native/sdk/core';
+import { loadCoreSdk } from '@native/api/core';
 import { commandNumbers, decodeRequest, encodeAnswer, type CommandName } from '@protocol';
 import { DiskInvoker, SDKRequest, TeamInvoker } from './index';
 import { parsed } from './testing';

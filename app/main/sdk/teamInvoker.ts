@@ -7,7 +7,7 @@ import type {
   ZyvoTeamGroupMemberOpMsgReq,
 } from '@protocol';
 import { teamCalls } from '@protocol/builtCalls';
-import { loadCoreSdk, SERVER } from '@native/sdk/core';
+import { loadCoreSdk, SERVER } from '@native/api/core';
 import { logger } from '../common';
 import { Invoker, withBuilt } from './build';
 import { plain } from './listingRecords';

@@ -1,5 +1,5 @@
 import type { ZyvoApp } from '../application';
-import type { BridgeRoot } from '../bridge';
+import type { BridgeRoot } from '../pageBridge';
 import type { Reporters } from '../reporters';
 import type { RenderStore } from '../windows';
 

@@ -5,7 +5,7 @@ import { readSettings } from '@base/settings';
 import { pageSettingNames } from '@bridge';
 import { shareLive, shareMembers, type Shell } from '@shell';
 import { ZyvoApp } from '../application';
-import { BRIDGE_ROOT, type BridgeFacts, type BridgeRoot } from '../bridge';
+import { BRIDGE_ROOT, type BridgeFacts, type BridgeRoot } from '../pageBridge';
 import { enviroment, execPath } from '../common';
 import { shellUpload } from '../companions';
 import { encryptService } from '../encryption';

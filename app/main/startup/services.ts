@@ -1,11 +1,11 @@
 import { once } from 'node:events';
 import { readSettings } from '@base/settings';
 import type { LoginInfo } from '@bridge';
-import { loadFileClipboard } from '@native/sdk/clipboard';
-import { loadEventMonitor } from '@native/sdk/monitor';
+import { loadFileClipboard } from '@native/api/clipboard';
+import { loadEventMonitor } from '@native/api/monitor';
 import type { Shell } from '@shell';
 import { AutoLauncherService, createLoginEntry } from '../autoLaunch';
-import { createBridgeScript } from '../bridge';
+import { createBridgeScript } from '../pageBridge';
 import { enviroment, logger, memorize, takeProxyFrom, toProxy, within } from '../common';
 import { ipcInteraction } from '../companions';
 import { DownloadService } from '../download';

@@ -3,7 +3,7 @@ import os from 'node:os';
 import path from 'node:path';
 import type { FileWatcher, SystemModule, UtilityModules } from '@bridge';
 import { callFor } from '@base/mounts';
-import { digestOfFile } from '@native/sdk/digest';
+import { digestOfFile } from '@native/api/digest';
 import { shareLive, type System } from '@shell';
 import { loggerService, memorize, requireExpr } from '../common';
 import { webRequests } from './webRequests';

@@ -1,6 +1,6 @@
 import { expect, it } from 'vitest';
 import type { TransferEvent, UploadInfo } from '@bridge';
-import type { UploadEngine } from '@native/sdk/upload';
+import type { UploadEngine } from '@native/api/upload';
 import { UploadService } from './uploadService';
 
 type Callbacks = Parameters<UploadEngine['setCallBack']>;

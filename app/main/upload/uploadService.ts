@@ -7,7 +7,7 @@ import type {
 } from '@bridge';
 import type { UploadRsp } from '@protocol';
 import { ServerAwayError } from '@base/mounts';
-import { loadUploadEngine, type UploadEngine, type UploadTask } from '@native/sdk/upload';
+import { loadUploadEngine, type UploadEngine, type UploadTask } from '@native/api/upload';
 import { enviroment, loggerService, path2norm } from '../common';
 import { ProgressBatch } from './progressBatch';
 import { systemFacts } from './systemFacts';

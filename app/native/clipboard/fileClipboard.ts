@@ -5,7 +5,7 @@ import type {
   ClipboardPaste,
   ClipboardPasteValue,
   FileClipboard as Clipboard,
-} from '../sdk/clipboard';
+} from '../api/clipboard';
 import { readDraggedList } from './draggedList';
 import { SystemClipboard } from './systemClipboard';
 

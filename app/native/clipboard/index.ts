@@ -1,2 +1,2 @@
-/** The file clipboard on Linux. `app/native/sdk/clipboard` describes it. */
+/** The file clipboard on Linux. `app/native/api/clipboard` describes it. */
 export { FileClipboard } from './fileClipboard';

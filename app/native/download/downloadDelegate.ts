@@ -1,4 +1,4 @@
-import type { DownloadDelegate } from '../sdk/download';
+import type { DownloadDelegate } from '../api/download';
 
 type Callback<Name extends keyof DownloadDelegate> = Parameters<DownloadDelegate[Name]>[0];
 

@@ -1,6 +1,6 @@
 import { join } from 'node:path';
 import { serverOf } from '@base/mounts';
-import type { DownloadEngine, TargetFacts } from '../sdk/download';
+import type { DownloadEngine, TargetFacts } from '../api/download';
 import { TransferTasks } from '../transfer';
 import { downloadFailures } from './codes';
 import type { DownloadDelegateV8 } from './downloadDelegate';

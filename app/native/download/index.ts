@@ -1,3 +1,3 @@
-/** The download engine. `app/native/sdk/download` describes it. */
+/** The download engine. `app/native/api/download` describes it. */
 export { DownloadDelegateV8 } from './downloadDelegate';
 export { DownloadSDKV8 } from './downloadEngine';

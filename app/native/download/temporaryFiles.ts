@@ -1,6 +1,6 @@
 import { closeSync, fstatSync, lstatSync, readFileSync, rmSync } from 'node:fs';
 import { openOwn } from '@base/openChosen';
-import type { TargetFacts } from '../sdk/download';
+import type { TargetFacts } from '../api/download';
 import type { ByteRange } from '../transfer';
 import type { LookOrder } from './messages';
 

@@ -4,7 +4,7 @@ import { homedir } from 'node:os';
 import { join } from 'node:path';
 import { othersEnvironment } from '@base/client/othersEnvironment';
 import { Placeholders, type Placeholder } from '../landing';
-import type { EventMonitor as Monitor } from '../sdk/monitor';
+import type { EventMonitor as Monitor } from '../api/monitor';
 
 const PATIENCE = 1_000;
 

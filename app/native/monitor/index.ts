@@ -1,2 +1,2 @@
-/** The event monitor on Linux. `app/native/sdk/monitor` describes it. */
+/** The event monitor on Linux. `app/native/api/monitor` describes it. */
 export { EventMonitor } from './eventMonitor';

@@ -18,8 +18,8 @@ import { join } from 'node:path';
 import { afterAll, beforeAll, beforeEach, expect, it, onTestFinished, vi } from 'vitest';
 import type { DownloadItem } from '@protocol';
 import { startTestService, type TestService, type TestUser } from '@service/testing';
-import { loadDownloadEngine } from '../sdk/download';
-import { loadUploadEngine } from '../sdk/upload';
+import { loadDownloadEngine } from '../api/download';
+import { loadUploadEngine } from '../api/upload';
 import { smallContents } from './smallContents';
 
 const server = vi.hoisted(() => ({ place: '', answers: true }));

@@ -1,2 +1,2 @@
-/** The upload engine. `app/native/sdk/upload` describes it. */
+/** The upload engine. `app/native/api/upload` describes it. */
 export { xpUploadSDKJS } from './uploadEngine';

@@ -1,4 +1,4 @@
-import type { VideoInfo } from '../sdk/upload';
+import type { VideoInfo } from '../api/upload';
 import type { Server } from '../transfer';
 
 export interface UploadOrder {

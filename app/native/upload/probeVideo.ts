@@ -6,7 +6,7 @@ import { serverOf } from '@base/mounts';
 import { openChosen } from '@base/openChosen';
 import { readFar } from '@base/readFar';
 import { timeTaken } from '@protocol/dates';
-import type { VideoInfo } from '../sdk/upload';
+import type { VideoInfo } from '../api/upload';
 
 const PATIENCE = 10_000;
 

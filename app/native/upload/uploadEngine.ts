@@ -3,7 +3,7 @@ import { compileSooner } from '@base/compileSooner';
 import { FileDigests, type DigestError, type DigestJob, type FileDigest } from '@base/digest';
 import { beginsLikeFilm, FILM_HEAD } from '@base/film';
 import { callFor, ServerAwayError } from '@base/mounts';
-import type { UploadEngine, UploadTask, VideoInfo } from '../sdk/upload';
+import type { UploadEngine, UploadTask, VideoInfo } from '../api/upload';
 import { smallContents, TransferTasks } from '../transfer';
 import { uploadFailures } from './codes';
 import type { UploadOrder, UploadProgress } from './messages';

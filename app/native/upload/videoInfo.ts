@@ -1,5 +1,5 @@
 import { WorkerLink } from '@base/worker';
-import type { VideoInfo } from '../sdk/upload';
+import type { VideoInfo } from '../api/upload';
 import type { VideoAnswer, VideoQuestion } from './messages';
 
 /** What local videos tell about themselves. A worker asks: starting a program holds up its thread. */

@@ -1,5 +1,6 @@
 import { resultCodes } from '@protocol';
 import type { Actor } from '../../commands/command';
+import { cookiesNamed } from '../../http/cookies';
 import { networkOf } from '../../http/networkOf';
 import { browserCaller } from '../../pages/browserCaller';
 import { ownProof, setCookie } from '../../pages/webSignIn';
@@ -30,8 +31,7 @@ export async function letIn(visit: Visit, gate: ShareGate): Promise<LinkVisit | 
   // What the account knows is behind its independent password, too.
   const uin = caller.proof.isLocked ? NOBODY : caller.uin;
   const pass = ownProof(gate.passwords.passOf(share), request);
-  const [, shown] =
-    new RegExp(`(?:^|; *)${PASS_COOKIE}=([\\w-]+)`).exec(request.headers.cookie ?? '') ?? [];
+  const [shown] = cookiesNamed(request, PASS_COOKIE);
   const isBack = isSame(shown, pass);
   const password = form.get('pwd') ?? url.searchParams.get('pwd');
   const isForFile = ['download', CONTENT].some((wish) => url.searchParams.has(wish));

@@ -2,7 +2,7 @@ import { mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import type { JsonEnvelope, LoginInfo, SdkError } from '@bridge/records';
-import { loadCoreSdk, type CoreModule } from '@native/sdk/core';
+import { loadCoreSdk, type CoreModule } from '@native/api/core';
 import { Enviroment } from '@main/common';
 import {
   DiskInvoker,

@@ -48,11 +48,7 @@ export function announce(change: Change): void {
   if (hasLeft) for (const alias of views.keys()) store.view(alias).commit('remove', [...gone]);
   else if (gone.length > 0) home.commit('remove', [...gone]);
   if (sealed) for (const { forget } of views.values()) forget();
-  if (renamed) {
-    // The path above the open folder may name it.
-    home.rootFolder()?.getKid(renamed.getId(), true)?.setName(renamed.getName());
-    for (const { rename } of views.values()) rename(renamed);
-  }
+  if (renamed) for (const { rename } of views.values()) rename(renamed);
   if (into && item) home.dispatch('insertFileNode', { fileInfo: item, destDirKey: into });
   else if (into) home.dispatch('moveToDir', into);
   if (space.showsInRecent) store.commit('control/setRecentNeedUpdate', true);

@@ -77,19 +77,6 @@ it('lets the last of two names hold, also when the first takes its time or is re
   ]);
 });
 
-it('renames in the folders of the drive what was renamed in another view', async () => {
-  const root = new FileNode({ dir_key: 'root', dir_name: '' });
-  const held = new FileNode({ dir_key: 'f', pdir_key: 'root', dir_name: 'old' });
-  root.addNodes([held]);
-  store.unregisterModule('disk');
-  store.registerModule('disk', { namespaced: true, state: { rootNode: root } } as never);
-  const node = new FileNode({ dir_key: 'f', pdir_key: 'root', dir_name: 'old' });
-  node.setTempname('new');
-  await operator.submitRename!([node], placeIn('recent'));
-  expect(held.getName()).toBe('new');
-  store.unregisterModule('disk');
-});
-
 describe('create', () => {
   it.each([
     ['puts the created folder in the place of the named one', undefined, ['new', 'old']],

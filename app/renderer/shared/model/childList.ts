@@ -184,7 +184,8 @@ export class ChildList {
   private release(record: FileNode): void {
     this.byId.delete(this.renamed.get(record) ?? record._id);
     this.renamed.delete(record);
-    record._parent = undefined;
+    // It may have gone to another folder.
+    if (record._parent === this.parent) record._parent = undefined;
     record._holder = undefined;
   }
 

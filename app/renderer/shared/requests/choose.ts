@@ -1,3 +1,4 @@
+import { inOrder } from '../base/inOrder';
 import { askedAgain } from './asked';
 
 interface Choice<Value> {
@@ -13,7 +14,7 @@ interface Line {
   /** What the service has. */
   held: unknown;
   latest?: object;
-  turn: Promise<unknown>;
+  inTurn: ReturnType<typeof inOrder>;
 }
 
 const lines = new Map<string, Line>();
@@ -24,19 +25,17 @@ const lines = new Map<string, Line>();
  * without a text.
  */
 export async function choose<Value>({ of, from, to, show, send }: Choice<Value>): Promise<void> {
-  const line = lines.get(of) ?? { held: from, turn: Promise.resolve() };
+  const line = lines.get(of) ?? { held: from, inTurn: inOrder() };
   const choice = (line.latest = {});
   lines.set(of, line);
   const isLatest = () => line.latest === choice;
   show(to);
-  const request = line.turn.then(async () => {
-    if (!isLatest() || line.held === to) return;
-    await send(to, line.held as Value);
-    line.held = to;
-  });
-  line.turn = request.catch(() => {});
   try {
-    await request;
+    await line.inTurn(async () => {
+      if (!isLatest() || line.held === to) return;
+      await send(to, line.held as Value);
+      line.held = to;
+    });
   } catch (error) {
     if (isLatest()) throw error;
   } finally {

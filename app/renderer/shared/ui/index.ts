@@ -5,6 +5,7 @@ export * from './progress';
 export { vFocus } from './directives/focus';
 export { vPlaceholder } from './directives/placeholder';
 export { say } from './say';
+export { stepTab } from './stepTab';
 export { default as ZvIcon } from './icons/ZvIcon.vue';
 export { default as ZvIconButton } from './icons/ZvIconButton.vue';
 export { default as ZvName } from './ZvName.vue';

@@ -7,7 +7,7 @@ import { pageLength, type ListingPage } from './pageChain';
 
 /** Lists the folders of a space. */
 export function folderSource(options: {
-  space(): Space;
+  space(folder: FileNode): Space;
   order(): Omit<LoadParams, 'start'>;
   listed?(folder: FileNode, page: FolderPage): void;
   failed(error: SdkError): void;
@@ -17,7 +17,7 @@ export function folderSource(options: {
       const order = options.order();
       const count = pageLength(order.count, wished);
       const place = { dirKey: folder.getId(), pdirKey: folder.getPdirKey() };
-      return mapAnswers(options.space().list(place, { ...order, start, count }), (page) => {
+      return mapAnswers(options.space(folder).list(place, { ...order, start, count }), (page) => {
         options.listed?.(folder, page);
         return read(page);
       });

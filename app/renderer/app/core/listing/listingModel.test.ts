@@ -1,4 +1,5 @@
-import { expect, it, vi } from 'vitest';
+import { walkAtRandom } from '@tests/randomWalks';
+import { expect, it } from 'vitest';
 import { FileNode } from '@shared/model/fileNode';
 import { Listing } from './listing';
 import type { ListingPage } from './pageChain';
@@ -8,10 +9,7 @@ interface Entry {
   name: string;
 }
 
-vi.setConfig({ testTimeout: 120_000 });
-
 const pageSize = 8;
-const seeds = Array.from({ length: 150 }, (_, seed) => seed + 1);
 
 /** A folder on a service that answers late, twice, in any order or not at all, and its window. */
 class World {
@@ -41,7 +39,7 @@ class World {
   private readonly underway: (() => void)[] = [];
   private made = 0;
 
-  constructor(private seed: number) {
+  constructor(private readonly random: () => number) {
     for (let count = 0; count < 70; count += 1) this.put(this.newEntry());
     this.cache = [...this.entries, this.newEntry()].filter(() => this.chance(0.9)).sort(byName);
   }
@@ -116,11 +114,6 @@ class World {
   private take(id: string): void {
     this.entries = this.entries.filter((entry) => entry.id !== id);
   }
-
-  private random(): number {
-    this.seed = (Math.imul(this.seed, 1664525) + 1013904223) >>> 0;
-    return this.seed / 2 ** 32;
-  }
 }
 
 const byName = (first: Entry, second: Entry) => (first.name < second.name ? -1 : 1);
@@ -131,45 +124,32 @@ function pageOf(entries: Entry[], start: number): ListingPage<FileNode> {
   return { nodes: entries.slice(start, end).map(nodeOf), finished: end >= entries.length };
 }
 
-/** Many rounds: a busy machine takes its time over them. */
-const patiently = { timeout: 120_000 };
-
-it(
-  'ends with the list of the service in its order, however stale and late the answers',
-  patiently,
-  () => {
-    for (const seed of seeds) {
-      const world = new World(seed);
-      void world.listing.load(world.folder);
-      for (let step = 0; step < 60; step += 1) {
-        if (world.chance(0.4)) void world.listing.loadMore();
-        else world.deliver();
-      }
-      world.scrollToEnd();
-      expect(world.shown(), `seed ${seed}`).toEqual(world.entries);
+it('ends with the list of the service in its order, however stale and late the answers', () =>
+  walkAtRandom((random) => {
+    const world = new World(random);
+    void world.listing.load(world.folder);
+    for (let step = 0; step < 60; step += 1) {
+      if (world.chance(0.4)) void world.listing.loadMore();
+      else world.deliver();
     }
-  },
-);
+    world.scrollToEnd();
+    expect(world.shown()).toEqual(world.entries);
+  }));
 
-it(
-  'skips, repeats and brings back nothing, whatever changes and fails meanwhile',
-  patiently,
-  () => {
-    for (const seed of seeds) {
-      const world = new World(seed);
-      world.isFaulty = true;
-      void world.listing.load(world.folder);
-      for (let step = 0; step < 120; step += 1) {
-        if (world.chance(0.25)) world.pick(world.changes)();
-        else if (world.chance(0.3)) void world.listing.retry();
-        else world.deliver();
-        const back = world.shown().filter(({ id }) => world.removedHere.has(id));
-        expect(back, `seed ${seed}`).toEqual([]);
-      }
-      world.scrollToEnd();
-      expect(world.folder.isLoadDone(), `seed ${seed}`).toBe(true);
-      const shown = world.shown().filter(({ id }) => !world.removedElsewhere.has(id));
-      expect(shown.sort(byName), `seed ${seed}`).toEqual(world.entries);
+it('skips, repeats and brings back nothing, whatever changes and fails meanwhile', () =>
+  walkAtRandom((random) => {
+    const world = new World(random);
+    world.isFaulty = true;
+    void world.listing.load(world.folder);
+    for (let step = 0; step < 120; step += 1) {
+      if (world.chance(0.25)) world.pick(world.changes)();
+      else if (world.chance(0.3)) void world.listing.retry();
+      else world.deliver();
+      const back = world.shown().filter(({ id }) => world.removedHere.has(id));
+      expect(back).toEqual([]);
     }
-  },
-);
+    world.scrollToEnd();
+    expect(world.folder.isLoadDone()).toBe(true);
+    const shown = world.shown().filter(({ id }) => !world.removedElsewhere.has(id));
+    expect(shown.sort(byName)).toEqual(world.entries);
+  }));

@@ -1,4 +1,5 @@
 import type { NoteItem } from '@protocol';
+import { inOrder } from '@shared/base/inOrder';
 import { NoteNode } from '@shared/model/noteNode';
 
 export const newNoteId = (): string => crypto.randomUUID().replaceAll('-', '');
@@ -27,7 +28,8 @@ export class OwnNote extends NoteNode {
   told = '';
   /** The last save was refused, as the next one would be. */
   isRefused = false;
-  private last: Promise<unknown> = Promise.resolve();
+  /** For the requests that change it. */
+  readonly inTurn = inOrder();
   private waitingSave: Promise<boolean> | undefined = undefined;
 
   /** `isStored`: the service is known to have it. */
@@ -45,13 +47,6 @@ export class OwnNote extends NoteNode {
   /** What was sent may have taken the saved text's place. */
   override isChanged(): boolean {
     return this.sent !== undefined || super.isChanged();
-  }
-
-  /** The requests that change it go out one after the other. */
-  inTurn<Result>(request: () => Promise<Result>): Promise<Result> {
-    const result = this.last.then(request, request);
-    this.last = result;
-    return result;
   }
 
   /** Who asks while a save waits for its turn shares that one. */

@@ -1,5 +1,6 @@
 import { ref } from 'vue';
 import { failureText } from '@shared/base/failureText';
+import { inOrder } from '@shared/base/inOrder';
 import { report } from '@shared/base/report';
 import { namespace as shareServices } from '@shared/requests/shareServices';
 import { zvToast } from '@shared/ui';
@@ -15,11 +16,11 @@ export function useLinkPassword(shareKey: string, saved: (password: string) => v
   const pwd = ref('');
   /** What the service holds. */
   const oriPwd = ref('');
-  let lastWish = Promise.resolve();
+  const inTurn = inOrder();
   let failures = 0;
 
-  function inTurn(wish: () => Promise<void>): void {
-    lastWish = lastWish.then(wish).catch((error) => {
+  function carryOut(wish: () => Promise<void>): void {
+    inTurn(wish).catch((error) => {
       failures += 1;
       zvToast.error(failureText(error));
     });
@@ -31,7 +32,7 @@ export function useLinkPassword(shareKey: string, saved: (password: string) => v
   }
 
   function add(): void {
-    inTurn(async () => {
+    carryOut(async () => {
       if (oriPwd.value) return;
       const password = randomPassword();
       report.hot('sharebox_addpwd');
@@ -41,7 +42,7 @@ export function useLinkPassword(shareKey: string, saved: (password: string) => v
   }
 
   function remove(): void {
-    inTurn(async () => {
+    carryOut(async () => {
       if (!oriPwd.value) return;
       try {
         await service.removeSharePassword({ shareKey });
@@ -56,7 +57,7 @@ export function useLinkPassword(shareKey: string, saved: (password: string) => v
     const password = pwd.value;
     if (!password) return remove();
     if (!isSharePassword(password)) return zvToast.error('请输入6位数字或字母');
-    inTurn(async () => {
+    carryOut(async () => {
       if (!oriPwd.value || password === oriPwd.value) return;
       report.hot('sharebox_modpwd');
       await service.modifySharePassword({ shareKey, password });
@@ -69,7 +70,7 @@ export function useLinkPassword(shareKey: string, saved: (password: string) => v
   async function settle(): Promise<boolean> {
     const failuresBefore = failures;
     if (pwd.value !== oriPwd.value) commit();
-    await lastWish;
+    await inTurn(async () => {});
     return failures === failuresBefore && pwd.value === oriPwd.value;
   }
 

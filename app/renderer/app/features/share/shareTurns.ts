@@ -1,9 +1,10 @@
 import type { Place } from '@core/place';
+import { inOrder } from '@shared/base/inOrder';
 import { zvToast } from '@shared/ui';
 
 /** Links that are being made, by what they share: a second click on the same makes no second one. */
 const underWay = new Map<string, Promise<void>>();
-let lastDialog: Promise<void> = Promise.resolve();
+const inTurn = inOrder();
 
 /** Makes a link over the items with these keys, unless that is under way already. */
 export function shareOnce(keys: readonly string[], share: () => Promise<void>): Promise<void> {
@@ -17,10 +18,8 @@ export function shareOnce(keys: readonly string[], share: () => Promise<void>): 
 
 /** One dialog after the other, and none over what a user who has moved on does now: `list` has the link. */
 export function showLink(place: Place, list: string, open: () => Promise<void>): Promise<void> {
-  const shown = lastDialog.then(() => {
+  return inTurn(async () => {
     if (place.isCurrent()) return open();
     zvToast.ok(`链接已创建，可在“${list}”中查看`);
   });
-  lastDialog = shown.catch(() => {});
-  return shown;
 }

@@ -1,6 +1,6 @@
 import type { TaskInfo } from '@protocol';
 import { FileNode } from '@shared/model/fileNode';
-import { BaseTask } from '../browserEngine/baseTask';
+import { BaseTask } from '../tasks/baseTask';
 import { ALIVE_STATES } from '../tasks';
 
 const FINISHED = 1;

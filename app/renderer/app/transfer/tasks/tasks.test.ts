@@ -1,3 +1,4 @@
+import { walkAtRandom } from '@tests/randomWalks';
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import { FILE_GRAPH, FolderTask, zvTask, zvTaskQueue, type TaskState } from './index';
 
@@ -326,10 +327,9 @@ it('cancels the children of a failed folder with it', async () => {
   expect(folder.ends).toEqual([]);
 });
 
-it.each(Array.from({ length: 40 }, (_, seed) => seed + 1))(
-  'holds every pause and ends whole under random pauses and retries (%i)',
-  async (seed) => {
-    const random = (below: number) => (seed = (seed * 48271) % 2147483647) % below;
+it('holds every pause and ends whole under random pauses and retries', () =>
+  walkAtRandom(async (number) => {
+    const random = (below: number) => Math.floor(number() * below);
     const leaves: File[] = [];
     const tree = (depth: number): zvTask => {
       if (depth === 0 || random(3) === 0) return leaves[leaves.push(workingFile(random(2))) - 1]!;
@@ -356,8 +356,7 @@ it.each(Array.from({ length: 40 }, (_, seed) => seed + 1))(
     }
     expect(queue.getState()).toBe('complete');
     expect([...tops, ...leaves].filter((task) => !task.isWhole())).toEqual([]);
-  },
-);
+  }));
 
 it.each([
   ['goes on to', 'readying', () => {}],

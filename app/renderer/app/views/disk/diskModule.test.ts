@@ -135,8 +135,13 @@ it('puts an uploaded file ahead of the files, and lists another folder anew when
     store.dispatch('disk/insertFileNode', { fileInfo, destDirKey });
   await upload(file('new.txt'), 'top');
   expect(names()).toEqual(['work', 'home', 'new.txt', 'letter.txt']);
-  await upload(file('other.txt'), 'work');
-  expect(shown().getKid('work')?.isDirty()).toBe(true);
+  await store.dispatch('disk/openDirByKey', 'home');
+  await store.dispatch('disk/returnRoot');
+  onTestFinished(() => void (drive.home = []));
+  drive.home = ['other.txt'];
+  await upload(file('other.txt'), 'home');
+  await store.dispatch('disk/openDirByKey', 'home');
+  expect(names()).toEqual(['other.txt']);
 });
 
 it('keeps the items of a folder that has changed until its new list is there', async () => {
@@ -243,9 +248,22 @@ it('follows the open folder when others rename and move it and those above', asy
   expect(path.value).toEqual(['job', 'ideas']);
   await store.dispatch('disk/openDirNode', shown().getParent()!);
   expect(path.value).toEqual(['job']);
+  const before = drive.work!;
+  onTestFinished(() => void (drive.work = before));
+  drive.work = ['report.txt'];
   movedTo = ['top', 'home', 'plans', 'work'];
   await store.dispatch('disk/refresh');
   expect([path.value, names()]).toEqual([['home', 'ideas', 'job'], ['report.txt']]);
+});
+
+it('gives a folder on the path the name that it has got in another view', async () => {
+  await open();
+  await store.dispatch('disk/openDirByKey', 'plans');
+  const { announce } = await import('@core/changes');
+  const { driveSpace } = await import('@shared/spaces');
+  const { FileNode } = await import('@shared/model/fileNode');
+  announce({ space: driveSpace, renamed: new FileNode(folder('work', 'job')) });
+  expect(shown().getParent()?.getName()).toBe('job');
 });
 
 it('covers no word of success with the failure of the listing that follows', async () => {

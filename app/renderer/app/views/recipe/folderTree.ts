@@ -1,43 +1,41 @@
 import type { DirItem } from '@protocol';
 import { FileNode } from '@shared/model/fileNode';
 
-/** A loaded folder is listed anew when it is opened next. */
-export function markDirty(root: FileNode | null, key: string): void {
-  root?.getKid(key, true)?.setDirty(true);
+/** By the root of their tree: the folders to which a path or the user has led, by their keys. */
+const trees = new WeakMap<FileNode, Map<string, FileNode>>();
+
+export function noteFolder(root: FileNode, folder: FileNode): void {
+  if (!trees.has(root)) trees.set(root, new Map());
+  trees.get(root)!.set(folder.getId(), folder);
 }
 
-/** The child that stands for the item, made if need be. What lies around it is listed anew. */
-export function stepInto(folder: FileNode, item: DirItem): FileNode {
-  if (item.dir_key === folder.getId()) return folder;
-  const known = folder.getKid(item.dir_key ?? '');
-  const child = known ?? new FileNode(item);
-  if (!known) folder.addNode(child);
-  folder.setDirty(true);
-  child.setDirty(true);
-  return child;
-}
-
-/** The open folder and those above it get the names, places and rights that others gave them meanwhile. */
-export function followPath(root: FileNode, open: FileNode, path: readonly DirItem[]): void {
-  let above = root;
-  for (const item of path.filter(({ dir_key }) => dir_key !== root.getId())) {
-    const key = item.dir_key ?? '';
-    const known = key === open.getId() ? open : (above.getKid(key) ?? root.getKid(key, true));
-    const folder = known ?? new FileNode(item);
-    if (folder.getParent() !== above) {
-      folder.getParent()?.removeNode(folder);
-      above.removeNode(folder);
-      folder.setPdirKey(above.getId());
-      folder.setPPdirKey(above.getPdirKey());
-      // The lists of children set it too, but tell nobody who shows the path.
-      folder.setParent(above);
-      above.addNode(folder);
-      above.setDirty(true);
-    }
-    folder.setName(item.dir_name ?? '');
-    if (item.zyvo_team_dir_info) folder.setTeamInfo(item.zyvo_team_dir_info);
-    above = folder;
+/** What the window knows under the key: one of these folders, or an item of their lists. */
+export function findHeld(root: FileNode, key: string): FileNode | undefined {
+  const folders = trees.get(root) ?? new Map<string, FileNode>();
+  const isInTree = (folder?: FileNode): boolean =>
+    folder === root || (folder !== undefined && isInTree(folder.getParent()));
+  for (const folder of [folders.get(key), root, ...folders.values()]) {
+    const held = isInTree(folder) && folder!.getKid(key);
+    if (held) return held;
   }
+  return undefined;
+}
+
+/**
+ * Answers the last folder of the path. It says only which folder stands below which: a folder's children are
+ * those of its list.
+ */
+export function followPath(root: FileNode, path: readonly DirItem[]): FileNode {
+  return path.reduce((above, item) => {
+    const key = item.dir_key ?? '';
+    if (key === above.getId()) return above;
+    const folder = findHeld(root, key) ?? new FileNode(item);
+    folder.setPdirKey(above.getId());
+    folder.setPPdirKey(above.getPdirKey());
+    folder.setParent(above);
+    noteFolder(root, folder);
+    return folder;
+  }, root);
 }
 
 let newFolders = 0;

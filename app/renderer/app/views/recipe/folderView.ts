@@ -14,7 +14,7 @@ import { folderSource } from '@core/listing/folderSource';
 import { isShown } from '@core/place';
 import { store } from '@core/store';
 import type { FileLocation } from '@core/viewContracts';
-import { followPath, markDirty, newFolderIn, stepInto } from './folderTree';
+import { findHeld, followPath, newFolderIn, noteFolder } from './folderTree';
 import { leaveFolder } from './leaveFolder';
 import { orderOf, viewParts, type Context, type ViewOptions, type ViewState } from './viewParts';
 
@@ -60,30 +60,29 @@ export function folderView<Own extends object>(options: FolderViewOptions<Folder
   const { alias } = options;
   const logger = namespace(alias);
   registerSpace(alias, (node) => options.space(node));
+  const held = (key: string) => {
+    const root = store.view(alias).rootFolder();
+    return root && findHeld(root, key);
+  };
   showsItems(alias, {
     // The service may have made a folder for it in the open one. An upload tells of each that it makes.
     lacks: ({ space, into, item }) =>
-      into !== undefined &&
-      !item &&
-      space.home.alias === alias &&
-      !store.view(alias).rootFolder()?.getKid(into, true),
+      into !== undefined && !item && space.home.alias === alias && !held(into),
+    // The path above the open folder may name it.
+    rename: (item) => held(item.getId())?.setName(item.getName()),
   });
 
   /** The first listing has come or failed: what came too early for it can go on. */
   let rootListed = () => {};
   const firstListing = new Promise<void>((resolve) => (rootListed = resolve));
 
-  /** Of any other folder at most those children are known that a path has led through. */
-  const wholeLevels = new WeakSet<FileNode>();
-
   let created: Listing<FileNode, FileNode> | undefined;
   const listing = (state: State) => (created ??= new Listing(sourceOf(state)));
   const sourceOf = (state: State) =>
     folderSource({
-      space: () => options.space(),
+      space: (folder) => options.space(folder),
       order: () => orderOf(state, options),
       listed(folder, page) {
-        wholeLevels.add(folder);
         logger.log('listed', folder.getId(), 'finish_flag', page.finish_flag, 'at', Date.now());
         options.listed?.(state, folder, page);
       },
@@ -106,6 +105,7 @@ export function folderView<Own extends object>(options: FolderViewOptions<Folder
 
   function showFolder(state: State, folder: FileNode): void {
     if (state.curNode && state.curNode !== folder) leaveFolder(state.curNode);
+    if (state.rootNode) noteFolder(state.rootNode, folder);
     state.curNode = folder;
     state.locatedNode = null;
     options.opened?.(state, folder);
@@ -115,8 +115,6 @@ export function folderView<Own extends object>(options: FolderViewOptions<Folder
     logger.log('open folder', folder.getId(), 'at', Date.now());
     showFolder(state, folder);
     // The user comes back to their place in it: what has changed takes the old list's place.
-    if (folder.isDirty() && !wholeLevels.has(folder)) folder.removeAll();
-    folder.setDirty(false);
     await listing(state).load(folder);
   }
 
@@ -133,7 +131,7 @@ export function folderView<Own extends object>(options: FolderViewOptions<Folder
     const { state } = context;
     const root = state.rootNode;
     if (!root) return;
-    const folder = path.reduce(stepInto, root);
+    const folder = followPath(root, path);
     const listed = openDirNode(context, folder);
     // What is held already needs no answer of the service, only a page that has shown the folder.
     await (file && folder.getKid(file) ? nextTick() : listed);
@@ -161,7 +159,7 @@ export function folderView<Own extends object>(options: FolderViewOptions<Folder
   let followUp: Promise<void> | undefined;
 
   function contentsChanged({ state }: Context<State>, key: string): void {
-    if (state.curNode?.getId() !== key || !isShown(alias)) return markDirty(state.rootNode, key);
+    if (state.curNode?.getId() !== key || !isShown(alias)) return;
     const listed = store.view(alias).refresh();
     followUp = listed;
     void listed.then(() => {
@@ -184,7 +182,14 @@ export function folderView<Own extends object>(options: FolderViewOptions<Folder
       .currentPath?.(folder.getId())
       .catch(() => undefined);
     const isOpen = state.curNode === folder && state.rootNode === root;
-    if (isOpen && path?.at(-1)?.dir_key === folder.getId()) followPath(root, folder, path);
+    if (!isOpen || path?.at(-1)?.dir_key !== folder.getId()) return;
+    followPath(root, path);
+    for (const item of path) {
+      const known = item.dir_key !== root.getId() && held(item.dir_key ?? '');
+      if (!known) continue;
+      known.setName(item.dir_name ?? '');
+      if (item.zyvo_team_dir_info) known.setTeamInfo(item.zyvo_team_dir_info);
+    }
   }
 
   const parts = viewParts(options, {
@@ -215,7 +220,7 @@ export function folderView<Own extends object>(options: FolderViewOptions<Folder
         }
         parts.mutations.remove(state, nodes);
         for (const key of new Set(nodes.map((node) => node.getPdirKey()))) {
-          state.rootNode?.getKid(key, true)?.removeNodes(nodes);
+          held(key)?.removeNodes(nodes);
         }
       },
       /** Nothing is held or listed until the next `setRoot`. */
@@ -229,7 +234,7 @@ export function folderView<Own extends object>(options: FolderViewOptions<Folder
       removeFromDirNode: (_: State, { fileNode, dirNode }: Placed) => dirNode.removeNode(fileNode),
       /** A folder was created somewhere in the space. */
       createDir(state: State, { dirInfo, pdirKey }: { dirInfo: DirItem; pdirKey: string }): void {
-        if (state.curNode?.getId() !== pdirKey) return markDirty(state.rootNode, pdirKey);
+        if (state.curNode?.getId() !== pdirKey) return;
         state.curNode.unshiftNode(new FileNode({ ...dirInfo, pdir_key: pdirKey }));
       },
     },
@@ -257,7 +262,7 @@ export function folderView<Own extends object>(options: FolderViewOptions<Folder
         const { state } = context;
         // eslint-disable-next-line zyvo/place -- only now is there a folder that the user could leave
         const from = state.curNode;
-        const known = state.rootNode?.getKid(key, true);
+        const known = held(key);
         if (known) return known === from ? undefined : openDirNode(context, known);
         try {
           const path = (await options.space().path?.(key)) ?? [];

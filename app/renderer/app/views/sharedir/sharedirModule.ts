@@ -12,7 +12,7 @@ import { report } from '@shared/base/report';
 import { support } from '@shared/base/support';
 import { FileNode } from '@shared/model/fileNode';
 import { groupOf, type ShareDirNode } from '@shared/model/shareDirNode';
-import { groupSpace, registerSpace } from '@shared/spaces';
+import { groupSpace } from '@shared/spaces';
 import { zvToast, type MenuEntry, type Position } from '@shared/ui';
 import { folderView, leaveFolder, onlyShown, showAreaMenu, type FolderViewState } from '../recipe';
 import { askToPart } from './parting';
@@ -46,7 +46,8 @@ let lastOwner = { share_root_dir_uin: 0, share_root_dir_key: '' };
 
 const view = folderView<SharedirState>({
   alias: 'sharedir',
-  space: () => groupSpace(lastOwner),
+  // An item keeps its group, whichever is open by the time an operation asks.
+  space: (node) => groupSpace(groupOf(node)?.getOwner() ?? lastOwner),
   sortField: BY_TIME,
   sortReverse: (sortField, ascending) => (sortField === BY_NAME ? !ascending : ascending),
   headerItems: [
@@ -76,9 +77,6 @@ const view = folderView<SharedirState>({
     if (error.ret === resultCodes.notInGroup) void returnRoot({ state });
   },
 });
-
-// An item keeps its group, whichever is open by the time an operation asks.
-registerSpace('sharedir', (node) => groupSpace(groupOf(node)?.getOwner() ?? lastOwner));
 
 const groupList = new Listing<FileNode, FileNode>({
   request: () => fetchGroups().then((nodes) => ({ nodes, hidden: 0, finished: true })),

@@ -1,3 +1,4 @@
+import { inOrder } from '@shared/base/inOrder';
 import type { Order, Report, ResultOf, ValuesOf, WorkName } from './previewWorker';
 
 const LONGEST_START = 60_000;
@@ -8,7 +9,7 @@ const LONGEST_UNWANTED = 1000;
 /** Does one thing after the other, and starts anew when one has taken too long. */
 export class EndableWorker {
   private worker: Worker | undefined;
-  private last: Promise<unknown> = Promise.resolve();
+  private readonly inTurn = inOrder();
   private idle: number | undefined;
 
   /** Answers nothing when it is not wanted any more. Rejects with a `RangeError` what exceeds the limits. */
@@ -18,11 +19,11 @@ export class EndableWorker {
     longest: number,
     isWanted: () => boolean,
   ): Promise<ResultOf<Name> | undefined> {
-    const turn = this.last.then(() =>
-      isWanted() ? this.carryOut({ name, values: [...values] }, longest, isWanted) : undefined,
-    );
-    this.last = turn.catch(() => {});
-    return turn as Promise<ResultOf<Name> | undefined>;
+    return this.inTurn(async () => {
+      if (!isWanted()) return undefined;
+      const result = await this.carryOut({ name, values: [...values] }, longest, isWanted);
+      return result as ResultOf<Name> | undefined;
+    });
   }
 
   private carryOut(order: Order, longest: number, isWanted: () => boolean): Promise<unknown> {

@@ -1,6 +1,7 @@
 import { reactive, ref } from 'vue';
 import type { ShareItem, ZyvoShareModifyMsgRsp } from '@protocol';
 import { failureText } from '@shared/base/failureText';
+import { inOrder } from '@shared/base/inOrder';
 import type { ShareService, ShareSettings } from '@shared/requests/shareService';
 import { zvToast } from '@shared/ui';
 import { PASSWORD_LENGTH, randomPassword } from '../sharePassword';
@@ -30,7 +31,7 @@ export function useTeamShareSettings(
   const acceptedPassword = ref(settings.sharePwd);
   /** What the link has, as far as the dialog knows: only what the user makes of it is sent. */
   let saved = chosen();
-  let lastChange = Promise.resolve();
+  const inTurn = inOrder();
   let isOver = false;
 
   function enablePassword(isEnabled: boolean): void {
@@ -44,10 +45,10 @@ export function useTeamShareSettings(
     settings.sharePwd = password;
   }
 
+  /** Resolves once all changes have ended. */
   function modifyTeamShare(): Promise<void> {
     const wanted = checked();
-    if (wanted) lastChange = lastChange.then(() => modify(wanted));
-    return lastChange;
+    return inTurn(async () => wanted && modify(wanted));
   }
 
   async function modify(wanted: ShareSettings): Promise<void> {
@@ -71,7 +72,7 @@ export function useTeamShareSettings(
 
   /** Whether the field's password holds, once all changes have ended; one that doesn't is tried again. */
   async function settle(): Promise<boolean> {
-    await lastChange;
+    await inTurn(async () => {});
     if (chosen().password !== acceptedPassword.value) await modifyTeamShare();
     return chosen().password === acceptedPassword.value;
   }

@@ -3,12 +3,9 @@ import Clipboard from 'quill/modules/clipboard';
 import Uploader from 'quill/modules/uploader';
 import { isPreview } from '@features/notes/previewAddresses';
 import { translateNotepicUrl } from '@shared/base/urlTranslator';
-import { buildTables } from './buildTables';
-import { clearCells, keepCells } from './keepCells';
-import { keepKeysQuick } from './keepKeysQuick';
-import { pasteQuickly } from './pasteQuickly';
 import { takeOfficePictures } from './officePictures';
 import { PictureLine, PictureWithin } from './pictureBlots';
+import { clearCells, replaceInnerFunctions } from './replaced';
 import { selectPictures } from './selectPictures';
 import {
   beginsWithTable,
@@ -147,10 +144,7 @@ export function createQuill(element: HTMLElement, pictures: TakenPictures): Quil
       },
     },
   });
-  keepKeysQuick(quill);
-  pasteQuickly(quill);
-  buildTables(quill);
-  keepCells(quill);
+  replaceInnerFunctions(quill);
   selectPictures(quill);
   leadBack(quill);
   quill.keyboard.addBinding({ key: ['s', 'S'], shortKey: true, shiftKey: true }, () => {

@@ -2,8 +2,8 @@ import Quill, { Delta, Parchment, type Op, type Range } from 'quill';
 import { TableCell } from 'quill/formats/table';
 import type Keyboard from 'quill/modules/keyboard';
 import type { Context } from 'quill/modules/keyboard';
-import { clearCells } from './keepCells';
 import { PictureLine, PictureWithin } from './pictureBlots';
+import { clearCells } from './replaced';
 
 /**
  * To the editor each line of a table is a cell of its own, so what reads as lines within a cell is held

@@ -1,6 +1,5 @@
-import { Observable } from '../tasks/observable';
-import type { ErrorInfo, TaskState } from '../tasks/vocabulary';
-import { uploadConfig } from './uploadConfig';
+import { Observable } from './observable';
+import type { ErrorInfo, TaskState } from './vocabulary';
 
 export interface BatchOptions {
   batchId?: string | number;
@@ -42,6 +41,8 @@ export class BaseTask {
     'error',
   ];
   static taskIndex = 0;
+  /** What the user reads for an error. */
+  static errorText = (_code: number, text?: string): string => String(text ?? '');
 
   _id: string;
   _name: string;
@@ -102,7 +103,7 @@ export class BaseTask {
   /** Keeps this very record, with the text that the user reads as its `msg`. */
   setErrorInfo(error: ErrorInfo): void {
     this._error_info = error;
-    error.msg = uploadConfig.retMsgs?.get(error.ret ?? -1, error.msg) ?? String(error.msg ?? '');
+    error.msg = BaseTask.errorText(error.ret ?? -1, error.msg);
   }
 
   hasSubTask(): boolean {

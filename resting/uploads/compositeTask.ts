@@ -1,5 +1,5 @@
 import { support } from '@shared/base/support';
-import { BaseTask } from './baseTask';
+import { BaseTask } from '@transfer/tasks/baseTask';
 import { engineCodes } from './retMsgs';
 import { UploadTaskQueue } from './uploadTaskQueue';
 

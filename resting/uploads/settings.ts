@@ -1,6 +1,7 @@
 import { constants } from '@shared/base/constants';
 import { serviceAddress } from '@shared/base/serviceAddress';
 import { support } from '@shared/base/support';
+import { BaseTask } from '@transfer/tasks/baseTask';
 import { FormUploader } from './formUploader';
 import { retMsgs } from './retMsgs';
 import { SliceUploader } from './sliceUploader';
@@ -13,6 +14,7 @@ export function set(given: GivenSettings = {}): UploadConfig {
   const backupUploadUrl = serviceAddress('/vantorup_v2/zyvo');
   const usualUrl = constants.IS_DEBUG ? serviceAddress('/upload_test/zyvo') : backupUploadUrl;
   Object.assign(retMsgs.codeMap, given.codeMap);
+  BaseTask.errorText = retMsgs.get;
   return Object.assign(uploadConfig, {
     biz: given.biz || 'disk',
     dndEnable: given.dndEnable !== false,

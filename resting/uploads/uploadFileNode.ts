@@ -2,7 +2,7 @@ import { markRaw } from 'vue';
 import type { ItemExtInfo } from '@protocol';
 import { FileNode, type NodeOptions } from '@shared/model/fileNode';
 import type { NodeItem } from '@shared/model/fileRecord';
-import type { ErrorInfo } from '../tasks/vocabulary';
+import type { ErrorInfo } from '@transfer/tasks/vocabulary';
 import { exifReader } from './exifReader';
 import { videoDurationProbe } from './videoDurationProbe';
 

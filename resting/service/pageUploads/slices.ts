@@ -1,9 +1,9 @@
 import { hash } from 'node:crypto';
 import { resultCodes, type ExtReqHead } from '@protocol';
-import { Refusal } from '../refusal';
-import type { Store } from '../store';
-import { newKey } from '../store/keys';
-import type { UploadRoad } from '../transfer/uploadRoad';
+import { Refusal } from '@service/refusal';
+import type { Store } from '@service/store';
+import { newKey } from '@service/store/keys';
+import type { UploadRoad } from '@service/transfer/uploadRoad';
 import { announce, announcedFile, type PreUploadRequest, type RunCommand } from './announce';
 
 const PIECE = 512 * 1024;

@@ -4,7 +4,13 @@ import { request as httpRequest, type IncomingMessage } from 'node:http';
 import { text } from 'node:stream/consumers';
 import { afterAll, beforeAll, expect, it, onTestFinished } from 'vitest';
 import { resultCodes } from '@protocol';
-import { browserCookie, post, startTestService, type TestService, type TestUser } from '../testing';
+import {
+  browserCookie,
+  post,
+  startTestService,
+  type TestService,
+  type TestUser,
+} from '@service/testing';
 
 const PIECE = 512 * 1024;
 const form = { 'content-type': 'multipart/form-data; boundary=x' };

@@ -1,9 +1,9 @@
-import { answerText, HttpError } from '../http/bodies';
-import type { CommandRoad } from '../http/commandRoad';
-import { letPageRead } from '../http/letPageRead';
-import type { Roads } from '../http/roadTable';
-import type { ServiceCore, ServicePart } from '../part';
-import type { UploadRoad } from '../transfer/uploadRoad';
+import { answerText, HttpError } from '@service/http/bodies';
+import type { CommandRoad } from '@service/http/commandRoad';
+import { letPageRead } from '@service/http/letPageRead';
+import type { Roads } from '@service/http/roadTable';
+import type { ServiceCore, ServicePart } from '@service/part';
+import type { UploadRoad } from '@service/transfer/uploadRoad';
 import { FormRoad } from './formRoad';
 import { SliceRoad } from './sliceRoad';
 import { Slices } from './slices';

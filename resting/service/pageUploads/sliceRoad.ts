@@ -1,10 +1,10 @@
 import type { IncomingMessage, ServerResponse } from 'node:http';
 import { resultCodes, resultText, type ExtReqHead } from '@protocol';
-import { answerJson, HttpError, parseJson, takeBody } from '../http/bodies';
-import type { CommandRoad } from '../http/commandRoad';
-import { browserCaller } from '../pages/browserCaller';
-import type { ServiceCore } from '../part';
-import { Refusal } from '../refusal';
+import { answerJson, HttpError, parseJson, takeBody } from '@service/http/bodies';
+import type { CommandRoad } from '@service/http/commandRoad';
+import { browserCaller } from '@service/pages/browserCaller';
+import type { ServiceCore } from '@service/part';
+import { Refusal } from '@service/refusal';
 import type { RunCommand } from './announce';
 import { readForm } from './formParts';
 import type { Slices } from './slices';

@@ -1,7 +1,7 @@
 import type { IncomingMessage } from 'node:http';
-import { HttpError, parseJson, readBody } from '../http/bodies';
-import { browserAccount } from '../pages/webSignIn';
-import type { ServiceCore } from '../part';
+import { HttpError, parseJson, readBody } from '@service/http/bodies';
+import { browserAccount } from '@service/pages/webSignIn';
+import type { ServiceCore } from '@service/part';
 
 const LONGEST_REPORT = 16 * 1024;
 

@@ -1,5 +1,5 @@
 import type { FileNode } from '@shared/model/fileNode';
-import { toErrorInfo, type TaskState } from '../tasks/vocabulary';
+import { toErrorInfo, type TaskState } from '@transfer/tasks/vocabulary';
 import { changeSoon } from './changeSoon';
 import { CompositeTask } from './compositeTask';
 import { processorOf, uploadConfig, type UploadProcessor } from './uploadConfig';

@@ -1,5 +1,5 @@
 import { report } from '@shared/base/report';
-import type { ErrorInfo } from '../tasks/vocabulary';
+import type { ErrorInfo } from '@transfer/tasks/vocabulary';
 import { engineCodes } from './retMsgs';
 import { speedTest } from './speedTest';
 import { uploadStats } from './uploadStats';

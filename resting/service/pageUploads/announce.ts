@@ -8,7 +8,7 @@ import {
   type UploadFileItem,
   type UploadRsp,
 } from '@protocol';
-import { Refusal } from '../refusal';
+import { Refusal } from '@service/refusal';
 
 /** It has exactly one of the records that name the file and its place. */
 export interface PreUploadRequest {

@@ -5,7 +5,7 @@ export const SLICE_TIME = 10;
  * Works that wait for their turn. New ones and single slices of the long ones take turns: however many
  * of those there are, a new work waits for one slice, and its turn doesn't carry another.
  */
-export class Turns<Work> {
+export class WaitingWorks<Work> {
   readonly fresh: Work[] = [];
   readonly continued: Work[] = [];
   private wasFresh = false;

@@ -1,6 +1,6 @@
 import type { IncomingMessage } from 'node:http';
-import { HttpError } from '../http/bodies';
-import { heldMemory } from '../http/heldMemory';
+import { HttpError } from '@service/http/bodies';
+import { heldMemory } from '@service/http/heldMemory';
 
 const LONGEST_HEAD = 8 * 1024;
 const MOST_PARTS = 100;

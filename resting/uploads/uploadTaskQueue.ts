@@ -1,6 +1,6 @@
-import { Observable } from '../tasks/observable';
-import type { TaskQueueState, TaskState } from '../tasks/vocabulary';
-import type { BaseTask } from './baseTask';
+import { Observable } from '@transfer/tasks/observable';
+import type { TaskQueueState, TaskState } from '@transfer/tasks/vocabulary';
+import type { BaseTask } from '@transfer/tasks/baseTask';
 import { uploadConfig } from './uploadConfig';
 import type { WebBelongTask } from './webBelongTask';
 

@@ -1,7 +1,7 @@
 import { cookie } from '@shared/base/cookie';
 import { serviceAddress } from '@shared/base/serviceAddress';
 import { translateCgi } from '@shared/base/urlTranslator';
-import type { ErrorInfo } from '../tasks/vocabulary';
+import type { ErrorInfo } from '@transfer/tasks/vocabulary';
 import { engineCodes } from './retMsgs';
 import type { Uploader } from './uploadConfig';
 import type { WebFileTask } from './webFileTask';

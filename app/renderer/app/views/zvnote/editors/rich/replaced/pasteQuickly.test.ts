@@ -2,7 +2,7 @@ import { join } from 'node:path';
 import { moduleInBrowser } from '@tests/moduleInBrowser';
 import { expect, it } from 'vitest';
 
-const page = moduleInBrowser('editor', join(import.meta.dirname, 'createQuill.ts'), {
+const page = moduleInBrowser('editor', join(import.meta.dirname, '../createQuill.ts'), {
   globals: { ZyvoJSBridge: { env: { settings: {} } } },
 });
 

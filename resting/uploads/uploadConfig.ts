@@ -1,5 +1,5 @@
 import type { ExtReqHead } from '@protocol';
-import type { ErrorInfo } from '../tasks/vocabulary';
+import type { ErrorInfo } from '@transfer/tasks/vocabulary';
 import type { DirTask } from './dirTask';
 import type { retMsgs } from './retMsgs';
 import type { PieceAnswer, PreUploadAnswer } from './sliceMessages';
