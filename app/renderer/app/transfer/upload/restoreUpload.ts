@@ -94,6 +94,7 @@ function* restoreTask(
   if (!fileNode || !destDir || restored.state === TaskState.STOP) return undefined;
 
   fileNode.setReplaced(parseReplaced(stored.replaced_));
+  if (stored.overwrite_ === true) fileNode._choice = 'replace';
   const task = isFolder
     ? new TreeTask(engine, {
         fileNode,
@@ -107,7 +108,6 @@ function* restoreTask(
     : new FileTask(engine, {
         fileNode,
         destDir,
-        file_exist_option: stored.overwrite_ === true,
         restored: {
           ...restored,
           tmpFileId: text(stored.tmpFileId_),
