@@ -167,7 +167,7 @@ const managerModule = defineModule({
     },
     addTasks(state, tasks: readonly WindowTask[]) {
       list(state, tasks);
-      taskRecorder.recordAll(tasks);
+      for (const task of tasks) taskRecorder.record(task);
     },
     openMutiTask(state, task: ListedParent) {
       const path = state.curMutilTaskQueue;
