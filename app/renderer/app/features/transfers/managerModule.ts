@@ -167,7 +167,7 @@ const managerModule = defineModule({
     },
     addTasks(state, tasks: readonly WindowTask[]) {
       list(state, tasks);
-      for (const task of tasks) taskRecorder.record(task);
+      taskRecorder.recordAll(tasks);
     },
     openMutiTask(state, task: ListedParent) {
       const path = state.curMutilTaskQueue;

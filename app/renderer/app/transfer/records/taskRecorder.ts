@@ -29,6 +29,8 @@ class TaskRecorder {
   private readonly refused = new Gathering((tasks) => this.writeAll(tasks));
   /** Tasks that are still to be stored together. Changes of a few tasks overtake them. */
   private readonly backlog = new Set<RecordedTask>();
+  /** The next one last. */
+  private newcomers: RecordedTask[] = [];
   private backlogWork: Promise<void> | undefined;
   private readonly rows = new TaskRows();
   private treeDelay = SHORTEST_TREE_DELAY;
@@ -42,6 +44,13 @@ class TaskRecorder {
 
   record(task: RecordedTask): void {
     this.changed.add(task, OWN_CHANGE_DELAY);
+  }
+
+  /** For new tasks. */
+  recordAll(tasks: readonly RecordedTask[]): void {
+    if (tasks.length <= MOST_ROWS) return tasks.forEach((task) => this.record(task));
+    this.newcomers = [...tasks].reverse().concat(this.newcomers);
+    this.startBacklog();
   }
 
   /** These were restored from rows of their own. */
@@ -76,6 +85,7 @@ class TaskRecorder {
   forgetAll(): void {
     this.follower = this.newFollower();
     this.backlog.clear();
+    this.newcomers = [];
     this.awaitLater(this.rows.forgetAll().then(() => bridge().download.keepDownloads([])));
   }
 
@@ -116,15 +126,19 @@ class TaskRecorder {
   private writeAll(tasks: readonly RecordedTask[]): void {
     if (tasks.length <= MOST_ROWS) return this.write(tasks);
     for (const task of tasks) this.backlog.add(task);
+    this.startBacklog();
+  }
+
+  private startBacklog(): void {
     this.backlogWork ??= this.workOffBacklog();
   }
 
   private async workOffBacklog(): Promise<void> {
     const waiting = this.backlog.values();
-    while (this.backlog.size > 0) {
+    while (this.newcomers.length + this.backlog.size > 0) {
       await this.lastWrite;
       await nextTurn();
-      const part: RecordedTask[] = [];
+      const part = this.newcomers.splice(-BUNDLE_SIZE).reverse();
       while (part.length < Math.min(BUNDLE_SIZE, this.backlog.size))
         part.push(waiting.next().value!);
       this.write(part);

@@ -8,6 +8,7 @@ import { parseChoices, parseReplaced } from './conflicts/storedChoices';
 import { FileTask } from './fileTask';
 import { LocalFileNode, UPLOAD_CATEGORIES } from './localFileNode';
 import { parsePacked, unpackTask } from './packedTree';
+import { PATH_END } from './records';
 import { TreeTask, type UploadTask } from './treeTask';
 import { uploadEngine, type UploadEngine } from './uploadEngine';
 import { UploadWish } from './uploadWish';
@@ -33,7 +34,8 @@ function restoreWish(stored: Fields): UploadWish | undefined {
   if (!fileNode || !category || category === 'zvNote') return undefined;
   return new UploadWish({
     name: fileNode.getName(),
-    paths: Array.isArray(paths) ? paths.filter((path) => typeof path === 'string') : undefined,
+    // Older clients have stored a list.
+    paths: Array.isArray(paths) ? paths.map(String) : text(paths)?.split(PATH_END),
     uploadContext: { category, extraInfo: extraInfoOf(fields(stored.extraInfo_)) },
     destDir: restoreFolder(fields(destDir)),
     isWhole: isWhole === true,
