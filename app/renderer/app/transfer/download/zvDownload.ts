@@ -2,7 +2,7 @@ import { bridge } from '@shared/bridge';
 import type { FileNode } from '@shared/model/fileNode';
 import { zvTaskQueue } from '../tasks';
 import type { DownloadOptions, ShareProtocolInfo } from './downloadOptions';
-import { createDownload, type DownloadTask } from './downloadTasks';
+import { createDownload, type DownloadTask } from './treeTask';
 
 let isListening = false;
 

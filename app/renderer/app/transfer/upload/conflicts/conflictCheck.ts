@@ -5,12 +5,6 @@ import { teamAuth } from '@shared/model/teamAuth';
 import { isOutage, LONGEST_OUTAGE, outlastOutage } from '../../tasks';
 import type { LocalFileNode } from '../localFileNode';
 
-/** The nodes, of any depth, to leave out and to upload in the place of a file of their name. */
-export interface ConflictOptions {
-  cancelQueue: ReadonlySet<LocalFileNode>;
-  rewriteQueue: ReadonlySet<LocalFileNode>;
-}
-
 /** What the user is asked about. */
 export interface Conflict {
   name: string;
@@ -45,10 +39,11 @@ interface TakenNames {
 /** So many folders are asked for at a time. */
 const AT_ONCE = 8;
 
-/** Compares the names of one submission with those of its destination, and asks about each twin. */
+/**
+ * Compares the names of one submission with those of its destination, asks about each twin, and notes what
+ * the user wants with it.
+ */
 export class ConflictCheck {
-  private readonly cancelQueue = new Set<LocalFileNode>();
-  private readonly rewriteQueue = new Set<LocalFileNode>();
   private readonly forAll: Partial<
     Record<'folder' | 'file' | 'othersFile' | 'fixedFile', ConflictAnswer['selection']>
   > = {};
@@ -62,14 +57,13 @@ export class ConflictCheck {
     private readonly parts: ConflictParts,
   ) {}
 
-  /** Nothing when the user stopped the transfer. */
-  async check(): Promise<ConflictOptions | undefined> {
-    const goesOn = await this.checkConflict(
+  /** False when the user stopped the transfer. */
+  check(): Promise<boolean> {
+    return this.checkConflict(
       this.fileNodes,
       this.destDir.getId(),
       this.destDir.getTeamInfo()?.auth_level,
     );
-    return goesOn ? { cancelQueue: this.cancelQueue, rewriteQueue: this.rewriteQueue } : undefined;
   }
 
   private async checkConflict(
@@ -91,9 +85,9 @@ export class ConflictCheck {
         changedBy: twin?.ext_info?.upload_nickname,
       });
       if (!selection) return false;
-      if (selection === 'ignore') this.cancelQueue.add(node);
+      if (selection === 'ignore') node._choice = 'skip';
       else if (selection === 'rewrite') {
-        this.rewriteQueue.add(node);
+        node._choice = 'replace';
         // The answer holds for what the user was asked about, however long the upload then waits.
         node.setReplaced({ file_id: twin!.file_id, file_sha: [twin!.file_sha ?? ''] });
         // Another file of this name, from elsewhere on this computer, must not replace the new one.
