@@ -1,8 +1,9 @@
 import { resultCodes } from '@protocol';
 import type { Actor } from '../../commands/command';
 import { networkOf } from '../../http/networkOf';
+import { ownProof } from '../../http/ownProof';
 import { browserCaller } from '../../pages/browserCaller';
-import { ownProof, setCookie } from '../../pages/webSignIn';
+import { setCookie } from '../../pages/webSignIn';
 import { Refusal } from '../../refusal';
 import { sendOn, type Visit } from '../../site/visit';
 import type { Share } from '../../store/shares';
