@@ -10,8 +10,8 @@ let isListening = false;
 export const zvDownload = {
   taskQueue: new zvTaskQueue({ pendingCount: 4, runningCount: 2 }),
 
-  selectFolder(): Promise<string> {
-    return bridge().fs.selectSaveDirectory();
+  selectFolder(present: string): Promise<string> {
+    return bridge().fs.selectSaveDirectory(present);
   },
 
   submitDownload(

@@ -119,6 +119,8 @@ export class TreeTask extends FolderTask {
 
   /** A folder that is about to give up, now or at its turn, has not failed with its children. */
   protected override followQueue_(state: TaskQueueState): void {
+    // Only a retry wakes what a failed folder holds.
+    if (state === TaskQueueState.RUNNING && this.isFail()) this.isRetried_ = true;
     const givesUp = state === TaskQueueState.FAIL && this.childWithoutFolder_();
     if (!givesUp) super.followQueue_(state);
   }
@@ -146,9 +148,7 @@ export class TreeTask extends FolderTask {
     this.taskQueue_.letRun();
     this.dropChildren_();
     this.$emit('subTaskChange', child);
-    // A failed one may also have been restored with such a child.
-    const isRetried = this.isRetried_ || (this.isFail() && child.isRetried());
-    if (!isRetried) return this.fail_(child.getErrorInfo());
+    if (!this.isRetried_) return this.fail_(child.getErrorInfo());
     this.giveOnlyIn(this.getState(), TaskAction.RESTART);
   }
 

@@ -367,8 +367,8 @@ it('asks by the newest word about each file, and apart about those that others h
     ask,
   }).check();
   expect(ask.mock.calls.flat()).toMatchObject([
-    { name: 'mine 1', mayReplace: true, changed: 5, changedBy: undefined },
-    { name: 'theirs', mayReplace: true, changed: 9, changedBy: 'ben' },
+    { name: 'mine 1', mayReplace: true, changed: 1, broughtBy: undefined },
+    { name: 'theirs', mayReplace: true, changed: 1, broughtBy: 'ben', brought: 9 },
     { name: 'fixed', mayReplace: false },
   ]);
   expect(nodes[1]!.getReplaced()).toEqual({ file_id: 'mine 2', file_sha: ['newest'] });

@@ -103,9 +103,11 @@ async function settleConflicts(
   nodes: readonly LocalFileNode[],
   { belongInfo, extraInfo, cancelled }: SubmitOptions,
 ) {
-  const list = (dirKey: string) =>
-    spaceOf(belongInfo?.name).listAll?.(dirKey) ??
-    driveOf(extraInfo?.team_uin).disk().fetchDirFileListAll(dirKey);
+  const list = async (dirKey: string) => {
+    const { dir_list, file_list = [] } = await (spaceOf(belongInfo?.name).listAll?.(dirKey) ??
+      driveOf(extraInfo?.team_uin).disk().fetchDirFileListAll(dirKey));
+    return { dir_list, file_list: file_list.map(withoutOwnName) };
+  };
   const look = async (files: FileItem[]) => {
     const known = files.map((file) => new FileNode(file));
     const { file_list = [] } = await driveOf(extraInfo?.team_uin).fetchFileInfo(known);

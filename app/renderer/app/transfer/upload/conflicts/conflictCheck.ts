@@ -10,9 +10,11 @@ export interface Conflict {
   name: string;
   isFolder: boolean;
   mayReplace: boolean;
-  /** When the cloud's file was last changed there, and by whom if that was another person. */
+  /** The date of the cloud's file, as lists show it. */
   changed?: number;
-  changedBy?: string;
+  /** Who else has brought it, and when: it may be older than that. */
+  broughtBy?: string;
+  brought?: number;
 }
 
 export interface ConflictAnswer {
@@ -81,8 +83,9 @@ export class ConflictCheck {
         name,
         isFolder: node.isDir(),
         mayReplace,
-        changed: twin?.ext_info?.upload_time ?? twin?.file_ctime,
-        changedBy: twin?.ext_info?.upload_nickname,
+        changed: twin?.file_mtime,
+        broughtBy: twin?.ext_info?.upload_nickname,
+        brought: twin?.ext_info?.upload_time ?? twin?.file_ctime,
       });
       if (!selection) return false;
       if (selection === 'ignore') node._choice = 'skip';
@@ -161,8 +164,8 @@ export class ConflictCheck {
 
   /** What is answered for all of one's own files doesn't hold for those that others have changed. */
   private async select(conflict: Conflict): Promise<ConflictAnswer['selection'] | undefined> {
-    const { isFolder, mayReplace, changedBy } = conflict;
-    const fileKind = mayReplace ? (changedBy ? 'othersFile' : 'file') : 'fixedFile';
+    const { isFolder, mayReplace, broughtBy } = conflict;
+    const fileKind = mayReplace ? (broughtBy ? 'othersFile' : 'file') : 'fixedFile';
     const kind = isFolder ? 'folder' : fileKind;
     if (this.forAll[kind]) return this.forAll[kind];
     const answer = await this.parts.ask(conflict);
