@@ -1,8 +1,7 @@
 import { ref } from 'vue';
-import { failureText } from '@shared/base/failureText';
 import { report } from '@shared/base/report';
 import { namespace as shareServices } from '@shared/requests/shareServices';
-import { zvToast } from '@shared/ui';
+import { tellFailure, zvToast } from '@shared/ui';
 import { isSharePassword, randomPassword } from './sharePassword';
 
 /**
@@ -21,7 +20,7 @@ export function useLinkPassword(shareKey: string, saved: (password: string) => v
   function inTurn(wish: () => Promise<void>): void {
     lastWish = lastWish.then(wish).catch((error) => {
       failures += 1;
-      zvToast.error(failureText(error));
+      tellFailure(error);
     });
   }
 
