@@ -41,7 +41,7 @@ export interface ItemView {
   toolbarItems: Readonly<Ref<MenuEntry[]>>;
   isToolbarHidden: Readonly<Ref<boolean>>;
   itemClick: (node: FileNode) => void;
-  itemContextmenu: (position: Position) => void;
+  itemContextmenu: (position: Position, byKey?: boolean) => void;
   toolbarClick: (method: string, entry: MenuEntry) => void;
   /** Sends an operation for the nodes, or for the selected ones. */
   doOperatorAction(action: keyof Operations | ViewEntry, nodes?: FileNode[]): void;
@@ -60,6 +60,7 @@ export function useItemView(options: ItemViewOptions): ItemView {
     selected: selectedList,
     menuItems: options.menuItems,
     toolbarItems: options.toolbarItems,
+    areaItems: () => store.getters[`${alias}/menuItems`] ?? [],
     run: (entry) => doOperatorAction(entry),
   });
 
