@@ -1,7 +1,7 @@
 import { once } from 'node:events';
 import { connect, createServer, type AddressInfo, type Socket } from 'node:net';
-import { expect, it, onTestFinished } from 'vitest';
-import { isOfAnotherUser, ownerOfFarEnd } from './socketOwner';
+import { expect, it, onTestFinished, vi } from 'vitest';
+import { isOfAnotherUser, isOwnPlace, ownerOfFarEnd } from './socketOwner';
 import { NOBODY, type SocketEntry } from './socketTable';
 
 const [user, stranger] = [1000, 1001];
@@ -78,5 +78,22 @@ it.runIf(process.platform === 'linux').for([here, '::1'])(
     const [far] = (await once(server, 'connection')) as [Socket];
     expect(ownerOfFarEnd(far)).toBe(process.getuid!());
     expect(isOfAnotherUser(far)).toBe(false);
+  },
+);
+
+it.runIf(process.platform === 'linux')(
+  'knows its own place from that of others, or nobody',
+  async () => {
+    const server = createServer().listen(0, '127.0.0.1');
+    await once(server, 'listening');
+    const { port } = server.address() as AddressInfo;
+    const place = { host: 'zyvo.localhost', port };
+    expect(isOwnPlace(place)).toBe(true);
+    const user = process.getuid!();
+    vi.spyOn(process, 'getuid').mockReturnValue(user + 1);
+    expect(isOwnPlace(place)).toBe(false);
+    vi.restoreAllMocks();
+    await once(server.close(), 'close');
+    expect(isOwnPlace(place)).toBe(false);
   },
 );

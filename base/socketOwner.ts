@@ -1,6 +1,6 @@
 import type { Socket } from 'node:net';
 import { isLoopback, isThisMachine } from './settings/localAddress';
-import { NOBODY, socketTable, type SocketEntry } from './socketTable';
+import { listeningSockets, NOBODY, socketTable, type SocketEntry } from './socketTable';
 
 /** Where programs look for a name of this machine. */
 const loopback = ['127.0.0.1', '::1'];
@@ -53,27 +53,27 @@ export function isOthersPlace(
   sockets = socketTable(),
   user = process.getuid?.(),
 ): boolean {
-  return listenersAt(place, sockets).some(({ owner }) => owner !== user);
+  return sockets.some((socket) => isListeningAt(place, socket) && socket.owner !== user);
 }
 
 /**
  * Whether this user's program answers there. Another one may have taken a connection and be gone from the
  * place by now. Where the system doesn't tell, it is taken for granted.
  */
-export function isOwnPlace(
-  place: Place,
-  sockets = socketTable(),
-  user = process.getuid?.(),
-): boolean {
-  return sockets.length === 0 || listenersAt(place, sockets).some(({ owner }) => owner === user);
+export function isOwnPlace(place: Place): boolean {
+  try {
+    for (const socket of listeningSockets()) {
+      if (isListeningAt(place, socket) && socket.owner === process.getuid!()) return true;
+    }
+    return false;
+  } catch {
+    return true;
+  }
 }
 
-function listenersAt({ host, port }: Place, sockets: SocketEntry[]): SocketEntry[] {
+function isListeningAt({ host, port }: Place, socket: SocketEntry): boolean {
   const addresses = [...(isThisMachine(host) ? loopback : [host]), ...allAddresses];
-  return sockets.filter(
-    ({ isListening, localPort, localAddress }) =>
-      isListening && localPort === port && addresses.includes(localAddress),
-  );
+  return socket.isListening && socket.localPort === port && addresses.includes(socket.localAddress);
 }
 
 function addressOf(address = ''): string {

@@ -1,4 +1,4 @@
-import { readFileSync } from 'node:fs';
+import { closeSync, existsSync, openSync, readFileSync, readSync } from 'node:fs';
 import { endianness } from 'node:os';
 
 export interface SocketEntry {
@@ -17,25 +17,55 @@ export const NOBODY = -1;
 
 const MAPPED = Buffer.from('00000000000000000000ffff', 'hex');
 
+const TABLE = '/proc/net/tcp';
+const TABLE_OF_IPV6 = '/proc/net/tcp6';
+const LINE = Buffer.alloc(150);
+
 /** All TCP sockets of this machine. Only Linux tells: elsewhere there are none. */
 export function socketTable(): SocketEntry[] {
-  return ['tcp', 'tcp6'].flatMap(readLines).map((fields) => {
-    const [, local, remote, state, , , , owner, , inode] = fields as [string, ...string[]];
+  return [TABLE, TABLE_OF_IPV6].flatMap((table) => {
+    try {
+      return entriesIn(readFileSync(table, 'latin1').split('\n'));
+    } catch {
+      return [];
+    }
+  });
+}
+
+/**
+ * Those that wait for connections. The system names them first, and looks for the others, which takes it a
+ * hundred times as long, only when more is read. Throws where it doesn't tell.
+ */
+export function* listeningSockets(): Generator<SocketEntry> {
+  for (const table of [TABLE, ...[TABLE_OF_IPV6].filter(existsSync)]) {
+    const file = openSync(table, 'r');
+    try {
+      let isListening = true;
+      for (let text = '', length = -1; isListening && length !== 0;) {
+        length = readSync(file, LINE);
+        const lines = (text + LINE.toString('latin1', 0, length)).split('\n');
+        text = lines.pop()!;
+        for (const entry of entriesIn(lines)) {
+          isListening &&= entry.isListening;
+          if (isListening) yield entry;
+        }
+      }
+    } finally {
+      closeSync(file);
+    }
+  }
+}
+
+function entriesIn(lines: string[]): SocketEntry[] {
+  const entries = lines.filter((line) => /^ *\d+:/.test(line));
+  return entries.map((line) => {
+    const [, local, remote, state, , , , owner, , inode] = line.trim().split(/\s+/);
     const [localAddress, localPort] = placeOf(local!);
     const [remoteAddress, remotePort] = placeOf(remote!);
     const isListening = state === '0A';
     const holder = inode === '0' ? NOBODY : Number(owner);
     return { localAddress, localPort, remoteAddress, remotePort, isListening, owner: holder };
   });
-}
-
-function readLines(name: string): string[][] {
-  try {
-    const [, ...lines] = readFileSync(`/proc/net/${name}`, 'latin1').trim().split('\n');
-    return lines.map((line) => line.trim().split(/\s+/));
-  } catch {
-    return [];
-  }
 }
 
 function placeOf(place: string): [address: string, port: number] {

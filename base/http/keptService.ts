@@ -5,11 +5,6 @@ import { isOwnPlace } from '../socketOwner';
 /** Names the user's own service, which the launcher keeps; all that it starts inherits it. */
 export const KEPT_SERVICE = 'ZYVO_KEPT_SERVICE';
 
-/** Milliseconds: a page asks for many things at once. */
-const KNOWN_FOR = 50;
-
-let lastLook = { isLost: false, at: -KNOWN_FOR };
-
 /**
  * Ends a connection to the user's own service, before anything is said, when another user of this machine
  * has taken its place meanwhile. To be called before the socket is connected.
@@ -27,10 +22,7 @@ export function isOfLostService(address: string): boolean {
   if (!URL.canParse(address)) return false;
   const { hostname: host, port: ownPort } = new URL(address);
   const port = Number(ownPort) || 80;
-  if (!isKept(host, port)) return false;
-  const now = performance.now();
-  if (now - lastLook.at >= KNOWN_FOR) lastLook = { isLost: !isOwnPlace({ host, port }), at: now };
-  return lastLook.isLost;
+  return isKept(host, port) && !isOwnPlace({ host, port });
 }
 
 function isKept(host: string, port: number): boolean {
