@@ -4,6 +4,7 @@ import {
   lchownSync,
   mkdirSync,
   mkdtempSync,
+  readdirSync,
   readFileSync,
   renameSync,
   rmSync,
@@ -13,7 +14,7 @@ import {
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { beforeEach, expect, it } from 'vitest';
-import { openChosen } from './openChosen';
+import { openChosen, openNew } from './openChosen';
 
 const SOMEBODY = 12_345;
 let folder: string;
@@ -53,6 +54,22 @@ it.skipIf(process.getuid?.() !== 0).each([
   chownSync(join(folder, 'private/a'), SOMEBODY, SOMEBODY);
   expect(read('shared/a')).toBe('private/a');
 });
+
+// The folder of a download, for instance, while its files come.
+it.skipIf(process.getuid?.() !== 0)(
+  'makes no file where a link of somebody else leads to the user',
+  () => {
+    const make = () => closeSync(openNew(join(folder, 'shared/new')));
+    layLink('shared', 'private');
+    make();
+    rmSync(join(folder, 'private/new'));
+    lchownSync(join(folder, 'shared'), SOMEBODY, SOMEBODY);
+    expect(make).toThrow();
+    expect(readdirSync(join(folder, 'private'))).toEqual(['a']);
+    chownSync(join(folder, 'private'), SOMEBODY, SOMEBODY);
+    make();
+  },
+);
 
 it('follows the links of the user, however many there are', () => {
   renameSync(join(folder, 'private'), join(folder, 'moved'));

@@ -6,6 +6,7 @@ import {
   openSync,
   readlinkSync,
   realpathSync,
+  rmSync,
   type Stats,
 } from 'node:fs';
 import { basename, dirname, join, resolve } from 'node:path';
@@ -20,16 +21,24 @@ export function openChosen(path: string, flags = 0): number {
   const descriptor = openSync(path, O_RDONLY | flags);
   try {
     const place = placeOf(descriptor) ?? realpathSync(path);
-    // One that was replaced while it was opened is still the one that was chosen.
-    const isThere = (name: string) => place === name || place === `${name} (deleted)`;
-    if (isThere(path)) return descriptor;
-    const facts = fstatSync(descriptor);
-    if (isThere(follow(resolve(path), (link) => isOwn(link) || link.uid === facts.uid))) {
-      return descriptor;
-    }
-    throw new Error('Somebody else has laid a link there');
+    checkWay(path, place, descriptor, fstatSync(descriptor).uid);
+    return descriptor;
   } catch (error) {
     closeSync(descriptor);
+    throw error;
+  }
+}
+
+/** Makes a file in a folder that the user has chosen, with the same care. */
+export function openNew(path: string): number {
+  const descriptor = openSync(path, 'wx+');
+  const place = placeOf(descriptor) ?? realpathSync(path);
+  try {
+    checkWay(path, place, descriptor, lstatSync(dirname(place)).uid);
+    return descriptor;
+  } catch (error) {
+    closeSync(descriptor);
+    rmSync(place, { force: true });
     throw error;
   }
 }
@@ -54,6 +63,20 @@ function placeOf(descriptor: number): string | undefined {
     return readlinkSync(`/proc/self/fd/${descriptor}`);
   } catch {
     return undefined;
+  }
+}
+
+/** Throws where a link has led to the place that is neither the user's nor of the owner of what lies there. */
+function checkWay(path: string, place: string, descriptor: number, owner: number): void {
+  // One that was replaced while it was opened is still the one that was chosen.
+  const isThere = (name: string) => place === name || place === `${name} (deleted)`;
+  if (isThere(path)) return;
+  const way = follow(resolve(path), (link) => isOwn(link) || link.uid === owner);
+  if (isThere(way)) return;
+  // Some disks take small letters for large ones.
+  const [found, opened] = [lstatSync(way), fstatSync(descriptor)];
+  if (found.ino !== opened.ino || found.dev !== opened.dev) {
+    throw new Error('Somebody else has laid a link there');
   }
 }
 

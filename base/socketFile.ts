@@ -1,8 +1,9 @@
 import { createHash } from 'node:crypto';
-import { chmodSync, existsSync, lstatSync, mkdirSync, readFileSync } from 'node:fs';
+import { chmodSync, existsSync, lstatSync, mkdirSync } from 'node:fs';
 import { Socket } from 'node:net';
 import { userInfo } from 'node:os';
 import { dirname, join } from 'node:path';
+import { isOwnSocket } from './ownSocket.mjs';
 
 /** The shortest limit of the systems that have socket files, less the closing zero. */
 const LONGEST_PATH = 103;
@@ -51,14 +52,7 @@ export function closeToOthers(socketPath: string): void {
   if (hasSocketFiles) chmodSync(socketPath, 0o600);
 }
 
-/** Whether a running program listens there, as far as the system tells without connecting. */
+/** Whether a running program of this user listens there, as far as the system tells without connecting. */
 export function isListening(socketPath: string): boolean {
-  if (process.platform !== 'linux' || !existsSync(socketPath)) return false;
-  try {
-    return readFileSync('/proc/net/unix', 'utf8')
-      .split('\n')
-      .some((line) => line.endsWith(` ${socketPath}`));
-  } catch {
-    return false;
-  }
+  return existsSync(socketPath) && isOwnSocket(socketPath);
 }

@@ -16,6 +16,7 @@ import { delimiter, dirname, join, resolve } from 'node:path';
 import { setTimeout as delay } from 'node:timers/promises';
 import { fileURLToPath } from 'node:url';
 import { browserNames, isUsableBrowser } from '../app/shell/chromium/usableBrowser.mjs';
+import { isOwnSocket } from '../base/ownSocket.mjs';
 import './nodeVersion.cjs';
 import { systemPackages } from './systemPackages.mjs';
 
@@ -36,16 +37,20 @@ export async function setUp(...groups) {
   turn.close();
 }
 
-/** The system takes this name back when the process ends, however it does. Others than Linux have none. */
+/**
+ * The system takes this name back when the process ends, however it does. Others than Linux have none. A
+ * stranger who holds it, seen again and again, installs nothing here.
+ */
 async function takeTurn() {
   const turn = createServer();
-  const name = `\0set-up-${createHash('sha256').update(root).digest('hex')}`;
+  const name = `set-up-${createHash('sha256').update(root).digest('hex')}`;
   const isTaken = () =>
-    once(turn.listen(name), 'listening').then(
+    once(turn.listen(`\0${name}`), 'listening').then(
       () => false,
       ({ code }) => code === 'EADDRINUSE',
     );
   for (let looks = 0; await isTaken(); looks++) {
+    if (looks > 5 && !isOwnSocket(`@${name}`)) break;
     if (looks === 0) console.log('Waiting for another start, which installs or builds …');
     await delay(200);
   }

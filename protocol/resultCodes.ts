@@ -179,7 +179,7 @@ const texts: Record<number, string> = {
   [resultCodes.teamFull]: '团队人数超出上限',
   [resultCodes.teamFolderFixed]: '不能更改所有者和管理员的权限',
   [resultCodes.teamPhoneUnproved]: '请先验证当前手机号',
-  [resultCodes.badPhoneNumber]: '手机号不正确，请重新填写',
+  [resultCodes.badPhoneNumber]: '手机号不正确，请填写7至15位数字，国外号码以“+”开头',
   [resultCodes.tooManyTeams]: '创建的团队数量超出上限',
 
   [resultCodes.shareGone]: '分享链接不存在或已被取消',

@@ -139,7 +139,10 @@ export async function browserCookie({ address }: Service, { tickets }: TestUser)
     clientkey: tickets.web_st,
     s_url: address,
   });
-  const jump = await fetch(`${address}/zvclient_jump?${query}`, { redirect: 'manual' });
+  const jump = await fetch(`${address}/zvclient_jump?${query}`, {
+    redirect: 'manual',
+    headers: { 'sec-fetch-site': 'none' },
+  });
   return jump.headers.get('set-cookie')!.split(';')[0];
 }
 

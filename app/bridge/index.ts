@@ -141,7 +141,8 @@ export interface FileServiceBridge {
   fileLookup_(paths: string[]): Promise<LocalFileRecord[]>;
   /** What each path leads to; one that can't be examined is missing. */
   pathKinds(paths: string[]): Promise<('folder' | 'file' | 'missing')[]>;
-  selectSaveDirectory(): Promise<string>;
+  /** Begins at the present folder. */
+  selectSaveDirectory(present?: string): Promise<string>;
   createDirectory(path: string, callback: (error: unknown) => void): void;
   /**
    * A free name for a cloud folder, which nobody else gets until `createDirectory` has made it.
@@ -302,6 +303,8 @@ export interface ApplicationBridge {
   focusOrReOpen(): void;
   /** Whether the system shows the client, in its tray, while its windows are hidden. */
   hasWayBack(): Promise<boolean>;
+  /** Tells the user how it ends. */
+  checkForUpdate(): void;
   updateStore(slice: Record<string, Record<string, unknown>>): void;
   checkOutdatedVersion(): Promise<void>;
 }
@@ -316,6 +319,7 @@ export interface EnvironmentBridge {
   readonly localEditPath: string;
   readonly localEditBackupPath: string;
   readonly appName: string;
+  readonly version?: string;
   readonly reqDebugEnv: string | null;
   /** Address of the service, whose web pages the windows open. */
   readonly serviceAddress?: string;

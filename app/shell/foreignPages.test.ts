@@ -1,9 +1,16 @@
 import { createServer, type Server } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import { chromium, type Browser, type Page } from 'playwright-core';
-import { afterAll, afterEach, beforeAll, expect, test, vi } from 'vitest';
+import { afterAll, afterEach, beforeAll, expect, onTestFinished, test, vi } from 'vitest';
+import { KEPT_SERVICE } from '@base/http';
+import { isOwnPlace } from '@base/socketOwner';
 import type { ShellWindow, WindowOptions } from './index';
 import { openTestShell, type TestShell } from './testing';
+
+vi.mock(import('@base/socketOwner'), async (original) => ({
+  ...(await original()),
+  isOwnPlace: vi.fn(() => true),
+}));
 
 const patiently = { timeout: 15_000 };
 const picture = '<svg xmlns="http://www.w3.org/2000/svg" width="7" height="7"/>';
@@ -95,13 +102,21 @@ test.each([
   ['endless-picture', 'error'],
   ['endless-part', 'error'],
 ])('a drawing from "%s" ends with "%s", and never holds up the window', async (path, end) => {
+  expect(await endOfPicture(await openOwnPage(), `${stranger}/${path}`)).toBe(end);
+});
+
+test('nobody who could have taken the place of the own service is asked for anything', async () => {
+  vi.stubEnv(KEPT_SERVICE, friend);
+  onTestFinished(() => void vi.unstubAllEnvs());
   const window = await openOwnPage();
-  const shown = window.evaluate(`new Promise((resolve) => {
-    const image = Object.assign(new Image(), { src: '${stranger}/${path}' });
-    image.onload = image.onerror = ({ type }) => resolve(type);
-    document.body.append(image);
-  })`);
-  expect(await shown).toBe(end);
+  vi.mocked(isOwnPlace).mockReturnValue(false);
+  expect(await endOfPicture(window, `${friend}/picture?secret`)).toBe('error');
+  expect(asked).not.toContain('/picture?secret');
+  vi.mocked(isOwnPlace).mockReturnValue(true);
+  await vi.waitFor(
+    async () => expect(await endOfPicture(window, `${friend}/picture`)).toBe('load'),
+    patiently,
+  );
 });
 
 test('text fields have a menu in frames of the service, and none in those of strangers', async () => {
@@ -268,6 +283,14 @@ async function openOwnPage(preload = ''): Promise<ShellWindow> {
   const window = opened.shell.createWindow({ preload, remote: true });
   await window.loadPage('plain/index.html');
   return window;
+}
+
+function endOfPicture(window: ShellWindow, address: string): Promise<unknown> {
+  return window.evaluate(`new Promise((resolve) => {
+    const image = Object.assign(new Image(), { src: '${address}' });
+    image.onload = image.onerror = ({ type }) => resolve(type);
+    document.body.append(image);
+  })`);
 }
 
 async function openWebPage(address: string, options: WindowOptions = {}): Promise<ShellWindow> {

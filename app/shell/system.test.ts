@@ -11,16 +11,32 @@ import { DesktopSystem } from './system';
 vi.mock('@base/exitSurely', () => ({ exitSurely: vi.fn() }));
 vi.mock('@base/socketOwner', () => ({ isOfAnotherUser: vi.fn(() => false) }));
 
-it("tells a private address to the user's browser alone, and doesn't end before that has come", async () => {
+/** A program that only notes the address that it is asked to show. */
+async function standIn(program: string) {
   const folder = await mkdtemp(join(tmpdir(), 'opener-'));
   onTestFinished(() => rm(folder, { recursive: true }));
   onTestFinished(() => void vi.unstubAllEnvs());
-  await writeFile(join(folder, 'xdg-open'), '#!/bin/sh\necho "$1" > "$0.asked"\n', { mode: 0o755 });
+  const note =
+    '#!/bin/sh\nfor word; do case "$word" in *:/*) echo "$word" > "$0.asked"; esac; done\n';
+  await writeFile(join(folder, program), note, { mode: 0o755 });
   vi.stubEnv('PATH', `${folder}:${process.env.PATH}`);
+  const asked = async () => (await readFile(join(folder, `${program}.asked`), 'utf8')).trim();
+  return { folder, asked };
+}
 
+it('shows one file in its folder, also where names have commas', async () => {
+  const { asked } = await standIn('dbus-send');
+  new DesktopSystem().showItemInFolder('/Trips, 2026/a,b.txt');
+  await vi.waitFor(async () =>
+    expect(await asked()).toBe('array:string:file:///Trips%2C%202026/a%2Cb.txt'),
+  );
+});
+
+it("tells a private address to the user's browser alone, and doesn't end before that has come", async () => {
+  const { folder, ...opener } = await standIn('xdg-open');
   const address = 'http://service.example/jump?key=secret';
   await new DesktopSystem().openExternal(address, true);
-  const asked = (await readFile(join(folder, 'xdg-open.asked'), 'utf8')).trim();
+  const asked = await opener.asked();
   expect(asked).not.toContain('secret');
   const surroundings = {
     closeBrowser: async () => {},

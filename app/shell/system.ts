@@ -49,7 +49,8 @@ export class DesktopSystem implements System {
   showItemInFolder(path: string): void {
     if (process.platform === 'darwin') return void run('open', ['-R', path]);
     if (process.platform === 'win32') return void run('explorer.exe', ['/select,', path]);
-    const items = `array:string:${pathToFileURL(path).href}`;
+    // Its commas would part the array.
+    const items = `array:string:${pathToFileURL(path).href.replaceAll(',', '%2C')}`;
     void run('dbus-send', [
       '--session',
       '--print-reply',

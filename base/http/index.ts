@@ -5,6 +5,6 @@
 export { readText } from './bodies';
 export { ProxyFailure, Silence, wasCut } from './failures';
 export { HttpClient, type HttpClientOptions, type HttpRequest } from './httpClient';
-export { KEPT_SERVICE, shunReplacedService } from './keptService';
+export { isOfLostService, KEPT_SERVICE, shunReplacedService } from './keptService';
 export { proxyFor, proxyHeaders, readProxy, type Proxy } from './proxy';
 export { openTunnel } from './tunnel';

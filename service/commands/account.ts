@@ -11,6 +11,7 @@ import {
   MOST_SETTINGS,
   RECYCLE_BIN_DAYS,
 } from './limits';
+import { newTicket } from '../store/keys';
 import { LONGEST_NAME } from '../store/names';
 import { SPACE_USED_UP } from '../store/serviceNotices';
 
@@ -129,16 +130,11 @@ export const accountCommands: Commands = {
 
   TlLoginTicketGet(context, request) {
     checkOwnOpenid(context, request.openid);
-    const { uin } = context.account;
-    return {
-      ticket: context.store.tickets.issue(
-        'web sign-in',
-        uin,
-        context.session,
-        JUMP_TICKET_LIFETIME,
-      ),
-      key_type: TOLLI_KEY_TYPE,
-    };
+    const { account, session, store } = context;
+    const ticket = newTicket();
+    const proof = context.proofFromHere(ticket);
+    store.tickets.keep('web sign-in', proof, account.uin, session, JUMP_TICKET_LIFETIME);
+    return { ticket, key_type: TOLLI_KEY_TYPE };
   },
 };
 

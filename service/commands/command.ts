@@ -27,6 +27,8 @@ export interface CommandContext extends Actor {
   session: string;
   /** From where the command came, as `networkOf` tells it. */
   network: string;
+  /** As `proofFromHere` makes it of a secret. */
+  proofFromHere(secret: string): string;
   head: ExtReqHead;
   /** Address under which clients reach this service, without a slash at the end. */
   address: string;

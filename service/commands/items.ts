@@ -140,7 +140,9 @@ function collecting({ store, drive }: CommandContext, folder: Folder): Pick<DirI
 function collected(context: CommandContext, file: DriveFile, inboxKey: string): ItemExtInfo {
   if (file.space !== context.drive) return {};
   const sender = context.store.inboxes.senderOf(file.id);
-  return { inbox_key: inboxKey, upload_nickname: sender ?? context.account.nickname };
+  if (sender !== undefined) return { inbox_key: inboxKey, upload_nickname: sender };
+  const { uin, nickname } = context.account;
+  return { inbox_key: inboxKey, upload_uin: uin, upload_nickname: nickname };
 }
 
 function placeOfFolder(context: CommandContext, folder: Folder): Place {

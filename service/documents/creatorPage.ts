@@ -1,3 +1,4 @@
+import { isOwnLead } from '../http/admission';
 import { answerNotice, answerRedirect } from '../pages/notices';
 import { Refusal } from '../refusal';
 import type { Member } from '../site/member';
@@ -27,7 +28,7 @@ export async function showCreator(
 ): Promise<void> {
   if (response.destroyed) return;
   const kind = kinds.get(searchParams.get('type'));
-  const isFromElsewhere = request.headers['sec-fetch-site'] === 'cross-site';
+  const isFromElsewhere = isOwnLead(request, core) === false;
   if (!kind || isFromElsewhere) return answerNotice(response, 400, '无法新建该文档');
   const [ending, name] = kind;
   const pdirKey = searchParams.get('pdirKey') ?? '';

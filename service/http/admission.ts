@@ -16,32 +16,41 @@ export function admit(request: IncomingMessage, core: ServiceCore): URL {
   if (!path.startsWith('/')) throw new HttpError(400, 'The address cannot be read');
   if (!isOwnHost(headers.host, own)) throw new HttpError(421, 'This service has another name');
   const isReading = method === 'GET' || method === 'HEAD';
-  const { origin, host } = headers;
-  const isOwnPage = origin === undefined || origin === `${own.protocol}//${host}`;
-  if (!isReading && !isOwnPage && !isTrusted(origin, own, core)) {
+  const { origin } = headers;
+  if (!isReading && origin !== undefined && !isOwnPage(origin, core, headers.host)) {
     throw new HttpError(403, 'Pages of other sites cannot send this');
   }
   return new URL(own.origin + path);
 }
 
-/** Numbers and the names of this machine are nobody's to point elsewhere. */
-function isOwnHost(host: string | undefined, own: URL): boolean {
-  const name = hostnameOf(`http://${host ?? ''}`);
-  if (isIP(name.replace(/^\[|\]$/g, ''))) return true;
-  return [own.hostname, 'localhost'].some((site) => name === site || name.endsWith(`.${site}`));
+/**
+ * Whether a page of ours, or its user alone, has led the browser here. Nothing where browsers don't tell:
+ * at a plain address of a network.
+ */
+export function isOwnLead({ headers }: IncomingMessage, core: ServiceCore): boolean | undefined {
+  const { 'sec-fetch-site': site, origin, referer, host } = headers;
+  if (site === 'none' || site === 'same-origin') return true;
+  const from = origin ?? referer;
+  if (from === undefined) return site === undefined ? undefined : false;
+  return isOwnPage(from, core, host);
 }
 
-/** The service's pages, the client's and those of its partners. At another port anybody may listen. */
-function isTrusted(origin: string, own: URL, { partnerSites }: ServiceCore): boolean {
-  const isBelow = hostnameOf(origin).endsWith(`.${own.hostname}`);
+/** A page of the service, the client or their partners. At another port anybody may listen. */
+export function isOwnPage(address: string, core: ServiceCore, host?: string): boolean {
+  if (!URL.canParse(address)) return false;
+  const { origin, hostname, port } = new URL(address);
+  const own = new URL(core.address());
   return (
-    origin === own.origin ||
-    origin === pagesOriginOf(own.origin) ||
-    (isBelow && new URL(origin).port === own.port) ||
-    isOnHost(origin, partnerSites, true)
+    [own.origin, `${own.protocol}//${host}`, pagesOriginOf(own.origin)].includes(origin) ||
+    (hostname.endsWith(`.${own.hostname}`) && port === own.port) ||
+    isOnHost(origin, core.partnerSites, true)
   );
 }
 
-function hostnameOf(address: string): string {
-  return URL.canParse(address) ? new URL(address).hostname : '';
+/** Numbers and the names of this machine are nobody's to point elsewhere. */
+function isOwnHost(host: string | undefined, own: URL): boolean {
+  const address = `http://${host ?? ''}`;
+  const name = URL.canParse(address) ? new URL(address).hostname : '';
+  if (isIP(name.replace(/^\[|\]$/g, ''))) return true;
+  return [own.hostname, 'localhost'].some((site) => name === site || name.endsWith(`.${site}`));
 }

@@ -8,6 +8,7 @@ import type { Proof } from '../rights';
 import type { Account } from '../store/accounts';
 import { answer, HttpError, readBody } from './bodies';
 import { networkOf } from './networkOf';
+import { proofFromHere } from './ownProof';
 
 const LONGEST_BODY = 32 * 1024 * 1024;
 /** Milliseconds: it came along with its head. */
@@ -74,6 +75,7 @@ export class CommandRoad {
       drive: store.spaces.driveOf(account.uin).id,
       session,
       network: networkOf(request),
+      proofFromHere: (secret: string) => proofFromHere(secret, request),
       address: address(),
       now,
       wrongTries: signIn.wrongTries,

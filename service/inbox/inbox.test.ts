@@ -53,12 +53,13 @@ it('takes files beside those that are there, and tells nothing of them', async (
     file.filename,
     file.file_sha,
     file.ext_info!.upload_nickname,
+    file.ext_info!.upload_uin === user.tickets.uin,
     file.file_mtime === 1330837567123,
   ]);
   expect(files.sort()).toEqual([
-    ['.._empty', hash('sha1', ''), 'tom', true],
-    ['secret(1).txt', hash('sha1', 'his'), 'tom', true],
-    ['secret.txt', hash('sha1', 'mine'), 'mira', false],
+    ['.._empty', hash('sha1', ''), 'tom', false, true],
+    ['secret(1).txt', hash('sha1', 'his'), 'tom', false, true],
+    ['secret.txt', hash('sha1', 'mine'), 'mira', true, false],
   ]);
 });
 

@@ -16,8 +16,9 @@ export function isMailAddress(text: string): boolean {
   return text.length <= 254 && MAIL_ADDRESS.test(text);
 }
 
+/** As people write it, with signs between the digits, and from abroad with a "+". */
 export function isPhoneNumber(text: string): boolean {
-  return /^\d{7,11}$/.test(text);
+  return text.length <= 30 && /^\+?\d{7,15}$/.test(text.replace(/[ ().-]/g, ''));
 }
 
 /**

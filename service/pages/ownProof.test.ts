@@ -1,3 +1,4 @@
+import { hash } from 'node:crypto';
 import { afterAll, beforeAll, expect, it, vi } from 'vitest';
 import { ownerOfFarEnd } from '@base/socketOwner';
 import { browserCookie, startTestService, type TestService, type TestUser } from '../testing';
@@ -29,6 +30,12 @@ const ways = {
   },
 };
 
+/** What others can make of a cookie that their own port was sent. */
+const forgeries = (cookie: string, owner: number | undefined) => {
+  const [start, secret] = cookie.split(/(?<=[=.])(?=[^=.]*$)/);
+  return [cookie, `${start}${hash('sha256', `${owner ?? ''} ${secret}`, 'base64url')}`];
+};
+
 it.each([
   { given: 1000, shown: 1000, counts: true },
   { given: 1000, shown: 1001, counts: false },
@@ -39,7 +46,26 @@ it.each([
     vi.mocked(ownerOfFarEnd).mockReturnValue(each.given);
     const [cookie, address] = await prove();
     vi.mocked(ownerOfFarEnd).mockReturnValue(each.shown);
-    const page = await (await fetch(address, { headers: { cookie } })).text();
-    expect([what, page.includes('plan.txt')]).toEqual([what, each.counts]);
+    const open = async (cookie: string) =>
+      (await (await fetch(address!, { headers: { cookie } })).text()).includes('plan.txt');
+    const opened = await Promise.all(forgeries(cookie!, each.given).map(open));
+    expect([what, ...opened]).toEqual([what, each.counts, false]);
   }
+});
+
+it('signs a browser in only for who has asked for the ticket, whoever leads it there', async () => {
+  const { openid } = service.store.accounts.byUin(user.tickets.uin)!;
+  const isSignedIn = async (owner: number) => {
+    vi.mocked(ownerOfFarEnd).mockReturnValue(1000);
+    const { ticket } = await user.command('TlLoginTicketGet', { openid });
+    vi.mocked(ownerOfFarEnd).mockReturnValue(owner);
+    const query = new URLSearchParams({
+      openid: openid!,
+      tl_login_ticket: ticket!,
+      s_url: service.address,
+    });
+    const jump = await fetch(`${service.address}/?${query}`, { redirect: 'manual' });
+    return jump.headers.has('set-cookie');
+  };
+  expect([await isSignedIn(1000), await isSignedIn(1001)]).toEqual([true, false]);
 });

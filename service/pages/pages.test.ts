@@ -11,10 +11,8 @@ beforeAll(async () => {
 });
 afterAll(() => service.remove());
 
-async function ticketForOnce(): Promise<string> {
-  const { openid } = service.store.accounts.byUin(user.tickets.uin)!;
-  return (await user.command('TlLoginTicketGet', { openid })).ticket!;
-}
+/** As a browser asks for an address that its user has opened. */
+const byHand = { redirect: 'manual', headers: { 'sec-fetch-site': 'none' } } as const;
 
 async function preview(name: string, content: Buffer, page = 'zyvo_previewer.html') {
   const file = service.addFile(user.mainFolder, name, content);
@@ -53,6 +51,7 @@ it('shows an archive as a list', async () => {
 
 it.each([
   ['http://127.0.0.1/disk?a=1', 302],
+  ['http://127.0.0.1:1/disk', 403],
   ['https://my.docs.example/page', 302],
   ['http://127.0.0.1.evil.example/', 403],
   ['https://evildocs.example/', 403],
@@ -62,7 +61,7 @@ it.each([
   const { uin, web_st: clientkey } = user.tickets;
   const query = new URLSearchParams({ clientuin: String(uin), clientkey, s_url });
   const jump = (parameters: URLSearchParams) =>
-    fetch(`${service.address}/zvclient_jump?${parameters}`, { redirect: 'manual' });
+    fetch(`${service.address}/zvclient_jump?${parameters}`, byHand);
   const response = await jump(query);
   expect(response.status).toBe(status);
   expect(response.headers.get('location')).toBe(status === 302 ? s_url : null);
@@ -71,25 +70,31 @@ it.each([
 });
 
 it.each([
-  ['by its ticket', () => ({ clientkey: user.tickets.web_st }), '/zvclient_jump'],
-  ['by a ticket for once', async () => ({ tl_login_ticket: await ticketForOnce() }), '/'],
-  [
-    'by its session',
-    () => ({ tl_tk: user.authorization.split(' ')[2] }),
-    '/newcgi/tolli_refresh.fcg',
-  ],
-])('lets no other site sign its visitors in %s', async (_name, secret, path) => {
-  const { uin } = user.tickets;
-  const { openid } = service.store.accounts.byUin(uin)!;
-  const isSignedIn = async (site: string) => {
-    const named = { clientuin: String(uin), openid, s_url: service.address, ...(await secret()) };
-    const response = await fetch(`${service.address}${path}?${new URLSearchParams(named)}`, {
-      redirect: 'manual',
-      headers: { 'sec-fetch-site': site },
-    });
+  ['by its ticket', 'clientkey', () => user.tickets.web_st, '/zvclient_jump'],
+  ['by its session', 'tl_tk', () => user.authorization.split(' ')[2]!, '/newcgi/tolli_refresh.fcg'],
+])('lets nobody else sign its visitors in %s', async (_name, field, secret, path) => {
+  const query = new URLSearchParams({
+    [field]: secret(),
+    clientuin: String(user.tickets.uin),
+    s_url: service.address,
+  });
+  const isSignedIn = async (headers: Record<string, string>) => {
+    const options = { redirect: 'manual', headers } as const;
+    const response = await fetch(`${service.address}${path}?${query}`, options);
     return response.headers.has('set-cookie');
   };
-  expect([await isSignedIn('none'), await isSignedIn('cross-site')]).toEqual([true, false]);
+  const leads: [Record<string, string>, boolean][] = [
+    [{ 'sec-fetch-site': 'none' }, true],
+    [{ 'sec-fetch-site': 'same-site', referer: 'http://127.0.0.1/' }, true],
+    [{ 'sec-fetch-site': 'same-site', referer: 'http://127.0.0.1:1/' }, false],
+    [{ 'sec-fetch-site': 'same-site' }, false],
+    [{ 'sec-fetch-site': 'cross-site' }, false],
+    // At plain addresses of a network browsers tell no more.
+    [{}, false],
+  ];
+  for (const [headers, mayLead] of leads) {
+    expect([headers, await isSignedIn(headers)]).toEqual([headers, mayLead]);
+  }
 });
 
 it('names the signed-in account in links that open the client, and nothing unasked', async () => {
@@ -97,7 +102,7 @@ it('names the signed-in account in links that open the client, and nothing unask
   const wanted = 'method=playVideo&fileId=f%22%3E&pDirKey=p&uin=1&other=2';
   const s_url = `${service.address}/open_client?${wanted}`;
   const query = new URLSearchParams({ clientuin: String(uin), clientkey, s_url });
-  const jump = await fetch(`${service.address}/zvclient_jump?${query}`, { redirect: 'manual' });
+  const jump = await fetch(`${service.address}/zvclient_jump?${query}`, byHand);
   const [cookie] = jump.headers.get('set-cookie')!.split(';');
   const link = async (headers: Record<string, string>) =>
     /href="([^"]*)"/.exec(await (await fetch(s_url, { headers })).text())?.[1];

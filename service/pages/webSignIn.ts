@@ -1,7 +1,7 @@
-import { hash } from 'node:crypto';
 import type { IncomingMessage, ServerResponse } from 'node:http';
-import { ownerOfFarEnd } from '@base/socketOwner';
-import { HttpError } from '../http/bodies';
+import { isWebAddress } from '@base/webAddresses';
+import { isOwnLead, isOwnPage } from '../http/admission';
+import { ownProof, proofFromHere } from '../http/ownProof';
 import type { ServiceCore } from '../part';
 import { newTicket } from '../store/keys';
 import type { Ticket } from '../store/tickets';
@@ -19,17 +19,7 @@ export function browserTicket(
 ): Ticket | undefined {
   const [, ticket] =
     new RegExp(`(?:^|; *)${COOKIE_NAME}=\\d+\\.([\\w-]+)`).exec(request.headers.cookie ?? '') ?? [];
-  if (!ticket) return undefined;
-  return tickets.find('browser', ticket) ?? tickets.find('browser', ownProof(ticket, request));
-}
-
-/**
- * Browsers send a cookie to every port of its host, whoever listens there. So what proves something for a
- * user of this machine does so for that user alone.
- */
-export function ownProof(secret: string, { socket }: IncomingMessage): string {
-  const owner = ownerOfFarEnd(socket);
-  return owner === undefined ? secret : hash('sha256', `${owner} ${secret}`, 'base64url');
+  return ticket ? tickets.find('browser', ownProof(ticket, request)) : undefined;
 }
 
 export function browserAccount(core: ServiceCore, request: IncomingMessage): number | undefined {
@@ -47,10 +37,6 @@ export function signInBrowser(
   { uin, session }: Pick<Ticket, 'uin' | 'session'>,
   lifetime = SESSION_LIFETIME,
 ): void {
-  // Whoever signs others in under an account of their own gets what these then save.
-  if (response.req.headers['sec-fetch-site'] === 'cross-site') {
-    throw new HttpError(403, 'No other site can sign anybody in');
-  }
   const ticket = newTicket();
   core.store.tickets.keep('browser', ownProof(ticket, response.req), uin, session, lifetime);
   setCookie(core, response, `${COOKIE_NAME}=${uin}.${ticket}; Max-Age=${lifetime / 1000}`);
@@ -70,16 +56,23 @@ export function setCookie(
   response.appendHeader('set-cookie', `${cookie}; Path=${path}; HttpOnly; SameSite=Lax${secure}`);
 }
 
-/** Only pages of the service and its partners; nobody is sent on to a foreign site. */
+/**
+ * The sign-in whose lasting ticket the address names. Whoever signs others in under an account of their own
+ * gets what these then save, so it counts only for pages of ours.
+ */
+export function signInNamed(
+  core: ServiceCore,
+  request: IncomingMessage,
+  purpose: 'web' | 'session',
+  ticket: string | null,
+): Ticket | undefined {
+  return isOwnLead(request, core) ? core.store.tickets.find(purpose, ticket ?? '') : undefined;
+}
+
+/** Only pages of ours; nobody is sent on to a foreign site. */
 export function trustedAddress(core: ServiceCore, address: string | null): string | undefined {
-  if (!address || !URL.canParse(address)) return undefined;
-  const { protocol, host, hostname, href } = new URL(address);
-  const isWeb = protocol === 'http:' || protocol === 'https:';
-  const isBelow = (name: string, site: string) => name === site || name.endsWith(`.${site}`);
-  const isTrusted =
-    isBelow(hostname, new URL(core.address()).hostname) ||
-    core.partnerSites.some((site) => isBelow(host, site));
-  return isWeb && isTrusted ? href : undefined;
+  const isOurs = address && isWebAddress(address) && isOwnPage(address, core);
+  return isOurs ? new URL(address).href : undefined;
 }
 
 /**
@@ -90,20 +83,23 @@ export class WebSignIn {
   constructor(private readonly core: ServiceCore) {}
 
   /** With a ticket that counts once, as below, or the web ticket of a Kesh sign-in. */
-  jumpKesh(_request: IncomingMessage, response: ServerResponse, { searchParams }: URL): void {
-    const { tickets } = this.core.store;
+  jumpKesh(request: IncomingMessage, response: ServerResponse, { searchParams }: URL): void {
     const key = searchParams.get('clientkey') ?? '';
-    const ticket = tickets.find('web', key) ?? tickets.take('web sign-in', key);
+    const ticket = signInNamed(this.core, request, 'web', key) ?? this.signInForOnce(request, key);
     const isMeant = (uin: number) => uin === Number(searchParams.get('clientuin'));
     this.jump(response, searchParams, ticket, isMeant);
   }
 
   /** With a ticket of the command `TlLoginTicketGet`, which counts once. */
-  jumpTolli(_request: IncomingMessage, response: ServerResponse, { searchParams }: URL): void {
-    const { tickets, accounts } = this.core.store;
-    const ticket = tickets.take('web sign-in', searchParams.get('tl_login_ticket') ?? '');
+  jumpTolli(request: IncomingMessage, response: ServerResponse, { searchParams }: URL): void {
+    const { accounts } = this.core.store;
+    const ticket = this.signInForOnce(request, searchParams.get('tl_login_ticket') ?? '');
     const isMeant = (uin: number) => accounts.byUin(uin)?.openid === searchParams.get('openid');
     this.jump(response, searchParams, ticket, isMeant);
+  }
+
+  private signInForOnce(request: IncomingMessage, ticket: string): Ticket | undefined {
+    return this.core.store.tickets.take('web sign-in', proofFromHere(ticket, request));
   }
 
   private jump(

@@ -1,7 +1,7 @@
 import { SignInError } from '../accounts/signIn';
 import { networkOf } from '../http/networkOf';
 import { html, type Markup } from '../pages/html';
-import { browserMachine, signInBrowser, trustedAddress } from '../pages/webSignIn';
+import { browserMachine, signInBrowser, signInNamed, trustedAddress } from '../pages/webSignIn';
 import type { AccountKind } from '../store/accounts';
 import { problemLine, showPage, showPanel } from './layout';
 import { acknowledge, sendOn, type Routes, type Visit } from './visit';
@@ -20,8 +20,8 @@ export const loginRoutes: Routes = {
   'POST /login': signInToSite,
 
   'GET /newcgi/tolli_refresh.fcg'(visit) {
-    const { core, url, response } = visit;
-    const ticket = core.store.tickets.find('session', url.searchParams.get('tl_tk') ?? '');
+    const { core, url, request, response } = visit;
+    const ticket = signInNamed(core, request, 'session', url.searchParams.get('tl_tk'));
     if (ticket) signInBrowser(core, response, ticket);
     acknowledge(visit);
   },

@@ -920,6 +920,14 @@ const steps: readonly string[] = [
   DROP INDEX recycle_bin_kept;
   CREATE INDEX recycle_bin_kept ON recycle_bin (space) WHERE state = 'kept';
   `,
+  `
+  -- Where the reading of a long text ended within a character, all of it was taken for another coding.
+  DELETE FROM content_texts
+    WHERE (SELECT size FROM contents WHERE sha = content_texts.sha) > 1000000
+      AND EXISTS (
+        SELECT 1 FROM files WHERE files.sha = content_texts.sha
+          AND (name LIKE '%.txt' OR name LIKE '%.text' OR name LIKE '%.md' OR name LIKE '%.csv'));
+  `,
 ];
 
 /** A newer service has written the database, and this one can't read it. */

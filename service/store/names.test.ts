@@ -1,4 +1,5 @@
 import { expect, it } from 'vitest';
+import { resultCodes } from '@protocol';
 import { Refusal } from '../refusal';
 import { checkName, freeName, LONGEST_NAME } from './names';
 
@@ -11,11 +12,11 @@ it('numbers a taken name whose ending leaves no room for the number', () => {
 });
 
 it.each([' ', '\u3000', '\u200b\u202e', '\u3164', '\u2800'])(
-  'refuses the unseen name %j',
+  'takes the unseen name %j for none',
   (name) => {
     expect(() => {
       checkName(name);
-    }).toThrow(Refusal);
+    }).toThrow(new Refusal(resultCodes.nameEmpty));
     expect(() => {
       checkName(`${name}a`);
     }).not.toThrow();

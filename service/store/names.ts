@@ -5,16 +5,19 @@ export const LONGEST_NAME = 255;
 
 const NUMBERS_TRIED_IN_ORDER = 16;
 const controlCharacter = /[\u0000-\u001f\u007f]/;
-const nothingToSee = /^[\p{White_Space}\p{Default_Ignorable_Code_Point}\p{Cc}\u2800]+$/u;
 
 /** Refuses what no folder or file may be called. Everything else is kept exactly as it came. */
 export function checkName(name: string): void {
-  if (name === '') throw new Refusal(resultCodes.nameEmpty);
+  if (isUnseen(name)) throw new Refusal(resultCodes.nameEmpty);
   if (Buffer.byteLength(name) > LONGEST_NAME) throw new Refusal(resultCodes.nameTooLong);
   if (name === '.' || name === '..' || name.includes('/') || controlCharacter.test(name)) {
     throw new Refusal(resultCodes.nameNotAllowed);
   }
-  if (nothingToSee.test(name)) throw new Refusal(resultCodes.nameNotAllowed);
+}
+
+/** For people, such a name is none. */
+export function isUnseen(name: string): boolean {
+  return /^[\p{White_Space}\p{Default_Ignorable_Code_Point}\p{Cc}\u2800]*$/u.test(name);
 }
 
 /** The nearest to a name from elsewhere that `checkName` lets pass; a long one keeps its ending. */
@@ -23,7 +26,7 @@ export function fittedName(name: string): string {
   const ending = /\.\w{1,16}$/.exec(plain)?.[0] ?? '';
   const start = plain.slice(0, plain.length - ending.length);
   const fitted = shortened(start, LONGEST_NAME - ending.length) + ending;
-  return /^\.{0,2}$/.test(fitted) || nothingToSee.test(fitted) ? '_' : fitted;
+  return /^\.{1,2}$/.test(fitted) || isUnseen(fitted) ? '_' : fitted;
 }
 
 /** `name`, or `name(1)`, `name(2)` and so on before the ending: one that is free. */

@@ -132,7 +132,7 @@ it('makes a team on its page, and the one who makes it is its creator', async ()
       body: new URLSearchParams(form),
     });
   expect((await send({ name: '研发部', phone: 'none' })).status).toBe(400);
-  const made = await send({ name: '研发部', phone: '13900000000' });
+  const made = await send({ name: '研发部', phone: '+49 171 2345678' });
   expect(await made.text()).toContain('团队已创建');
   member = await service.signInUser('member');
   const { user_team_data_list: teams } = await member.command('ZyvoTeamListGet', {});

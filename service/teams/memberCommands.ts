@@ -2,6 +2,7 @@ import { resultCodes, type TeamGroupItem } from '@protocol';
 import type { CommandContext, Commands } from '../commands/command';
 import { Refusal } from '../refusal';
 import type { Store } from '../store';
+import { isUnseen } from '../store/names';
 import { TeamLevel, type Team, type TeamGroup, type TeamMember } from '../store/teams';
 import { requireManagedTeam, requireTeam } from './access';
 import { NoticeType, sendNotice } from './notices';
@@ -151,6 +152,6 @@ function checkGroupName({ store }: CommandContext, space: number, name: string):
 
 /** Names of teams' members and groups never become names of files. */
 function checkName(name: string): void {
-  if (!name.trim()) throw new Refusal(resultCodes.nameEmpty);
+  if (isUnseen(name)) throw new Refusal(resultCodes.nameEmpty);
   if (name.length > LONGEST_NAME) throw new Refusal(resultCodes.nameTooLong);
 }

@@ -60,7 +60,7 @@ function showForm(visit: Visit, problem: string): void {
     <div>
       <label class="field">
         创建人手机
-        <input type="tel" name="phone" value="${typed('phone')}" pattern="[0-9]{7,11}" required />
+        <input type="tel" name="phone" value="${typed('phone')}" required />
       </label>
       ${problemLine(problem)}
     </div>

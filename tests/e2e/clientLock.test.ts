@@ -17,7 +17,7 @@ import {
 } from './harness';
 
 const YEAR = 365 * 24 * 60 * 60_000;
-const TITLE_BAR = ['MorvaneZyvo', '关闭', '最大化', '最小化', '设置'];
+const TITLE_BAR = ['MorvaneZyvo', '关闭', '最大化', '最小化'];
 
 /** As the system starts the client for a link, or the file manager for its menu. */
 async function startAgain(drive: OpenDrive, ...args: string[]): Promise<void> {
@@ -29,7 +29,7 @@ async function startAgain(drive: OpenDrive, ...args: string[]): Promise<void> {
 /** The texts that can be read in the window, and the names of what the keyboard comes to. */
 async function withinReach(page: Page): Promise<string[]> {
   const found = new Set(await page.evaluate(() => document.body.innerText.split(/\n+/)));
-  for (const start of ['设置', '关闭']) {
+  for (const start of ['最小化', '关闭']) {
     await page.getByRole('button', { name: start, exact: true }).focus();
     for (let step = 0; step < 12; step++) {
       const name = await page.evaluate(() => {

@@ -114,7 +114,7 @@ it('asks where to put what has no folder, one question at a time', async () => {
   writeTree(home, { 'a.txt': 'a', 'Tree/b.txt': 'b', 'hollow/': '' });
   const pathOf = (name: string) => join(home, name);
   const question = page.getByRole('dialog', { name: '上传到' });
-  for (const library of ['文档', '视频', '照片', '图片']) {
+  for (const library of ['文档', '视频', '音乐', '照片', '图片']) {
     if (await question.count()) await button(question, '取消').click();
     await goTo(page, library);
     await dropPaths(page, [pathOf('a.txt')]);

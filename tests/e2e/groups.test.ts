@@ -181,7 +181,7 @@ it("a member plays a video, sees thumbnails and replaces nothing of another's", 
   await button(page, 'trip').click();
   await shows(page, ['film.mp4', 'plan.txt']);
   await dropPaths(page, [join(local, 'plan.txt'), join(local, 'beach.jpg')]);
-  await page.getByText('云端的文件由 tom 修改于').waitFor();
+  await page.getByText('，由 tom 上传于 ').waitFor();
   expect(await button(page, '替换').count()).toBe(0);
   await press(page, '保留两者');
   await shows(page, ['beach.jpg', 'film.mp4', 'plan(1).txt', 'plan.txt']);
@@ -210,6 +210,8 @@ it("a folder takes a visitor's files, shows none of its own, and closes at its d
   writeTree(local, { 'film.bin': randomBytes(9_000_000), 'essay.txt': 'once upon a time' });
 
   await chooseFromMenu(page, 'homework', '收集文件');
+  await button(page, '开始收集').waitFor();
+  expect(service.store.database.prepare('SELECT * FROM inboxes').all()).toEqual([]);
   await press(page, '开始收集');
   const link = await page.getByRole('dialog').getByRole('link').innerText();
   const inHalfAnHour = new Date(Date.now() + 30 * 60_000).toLocaleString('sv').slice(0, 16);

@@ -59,10 +59,7 @@ function hands(page: Page) {
     step: (name: string) => page.getByRole('navigation', { name: '路径' }).getByText(name),
     view: (name: string) => page.getByRole('navigation', { name: '导航' }).getByText(name),
     press: (name: string) => dialog.getByRole('button', { name, exact: true }).click(),
-    async drag(name: string, target: Locator) {
-      await itemNamed(page, name).click(BLANK);
-      await itemNamed(page, name).getByTitle(name).dragTo(target);
-    },
+    drag: (name: string, target: Locator) => itemNamed(page, name).getByTitle(name).dragTo(target),
   };
 }
 
@@ -202,6 +199,7 @@ it('moves by dialog and by drop, tells details, locates and deletes', async () =
   await press('确定');
   await expectNames('New', 'Work', 'b.txt', 'c.txt');
 
+  await select('c.txt');
   await drag('b.txt', itemNamed(page, 'Work').getByTitle('Work'));
   await expectNames('New', 'Work', 'c.txt');
   await open('Work');

@@ -48,9 +48,15 @@ it('loses nothing that comes while the page loads anew or the client ends', asyn
   const reload = main.reload();
   await send('reload');
   await reload;
-  await confirm(main);
-  const inCloud = () => cloudTree(desktop.service, desktop.user.mainFolder);
-  await expect.poll(() => Object.keys(inCloud())).toEqual(['first', 'reload']);
+  // The page may have gone before it had recorded the answer: then it asks once more.
+  const answerUntil = (page: Page, arrived: string[]) =>
+    expect
+      .poll(async () => {
+        if (await page.getByRole('button', { name: '开始上传' }).isVisible()) await confirm(page);
+        return cloudTree(desktop.service, desktop.user.mainFolder);
+      })
+      .toEqual(Object.fromEntries(arrived.map((name) => [name, localTree(folder)[name]])));
+  await answerUntil(main, ['first', 'reload']);
 
   const closed = main.waitForEvent('close', { timeout: 0 });
   await main.evaluate(() => void window.ZyvoJSBridge.quit());
@@ -58,6 +64,5 @@ it('loses nothing that comes while the page loads anew or the client ends', asyn
   await closed;
   await send('next');
   const next = await windows().window('app');
-  for (let asked = 0; asked <= during.length; asked++) await confirm(next);
-  await expect.poll(inCloud).toEqual(localTree(folder));
+  await answerUntil(next, names);
 });

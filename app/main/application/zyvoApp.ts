@@ -125,6 +125,10 @@ export class ZyvoApp extends Disposable {
     return process.platform === 'darwin' || this.tray_.isShown;
   }
 
+  checkForUpdate(): void {
+    void this.parts_.upgrade.manualCheck();
+  }
+
   focusOrReOpen(): void {
     this.parts_.monitor?.activateApp?.();
     if (this.parts_.windows.exists(this.page_)) this.parts_.windows.showAndFocus(this.page_);
@@ -364,9 +368,9 @@ export class ZyvoApp extends Disposable {
   }
 
   private menuActions_(): MenuActions {
-    const { windows, upgrade } = this.parts_;
+    const { windows } = this.parts_;
     return {
-      checkForUpdate: () => void upgrade.manualCheck(),
+      checkForUpdate: () => this.checkForUpdate(),
       switchAccount: () => void this.logoutWithConfirm(),
       quit: () => void this.quitWithConfirm(),
       showMainWindow: () => this.focusOrReOpen(),

@@ -1,4 +1,4 @@
-import { mkdtemp, readFile } from 'node:fs/promises';
+import { appendFile, mkdtemp, readFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { expect, it, vi } from 'vitest';
@@ -21,8 +21,13 @@ it('starts the client at login, whatever its path is', async () => {
   expect(await service.getAutoLaunchASync()).toBe(false);
   await entry.enable();
   expect(await service.getAutoLaunchASync()).toBe(true);
-  const written = await readFile(join(folder, 'autostart', 'ZyvoApp.desktop'), 'utf8');
+  const path = join(folder, 'autostart', 'ZyvoApp.desktop');
+  const written = await readFile(path, 'utf8');
   expect(written).toContain(String.raw`Exec="/opt/my \\"app\\"/100%%/node" main.js`);
+  await appendFile(path, 'Hidden=true\n');
+  expect(await service.getAutoLaunchASync()).toBe(false);
+  await entry.enable();
+  expect(await service.getAutoLaunchASync()).toBe(true);
   service.setAutoLaunch(false);
   expect(service.getIsEnable()).toBe(false);
   await vi.waitFor(async () => expect(await entry.isEnabled()).toBe(false));

@@ -1,5 +1,5 @@
 import { execFile } from 'node:child_process';
-import { access, mkdir, rm, writeFile } from 'node:fs/promises';
+import { mkdir, readFile, rm, writeFile } from 'node:fs/promises';
 import { homedir } from 'node:os';
 import { dirname, join } from 'node:path';
 import { promisify } from 'node:util';
@@ -16,6 +16,8 @@ export interface LoginEntry {
 }
 
 const NAME = 'ZyvoApp';
+/** Desktops whose own settings switch it off leave it there. */
+const switchedOff = /^(Hidden=true|X-GNOME-Autostart-enabled=false)\s*$/m;
 const windowsRunKey = String.raw`HKCU\Software\Microsoft\Windows\CurrentVersion\Run`;
 
 /** `command` starts the client: the executable and its arguments. */
@@ -40,8 +42,8 @@ function fileEntry(path: string, content: string): LoginEntry {
     },
     disable: () => rm(path, { force: true }),
     isEnabled: () =>
-      access(path).then(
-        () => true,
+      readFile(path, 'utf8').then(
+        (entry) => !switchedOff.test(entry),
         () => false,
       ),
   };

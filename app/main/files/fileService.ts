@@ -134,10 +134,11 @@ export class FileService implements Served<FileServiceBridge> {
   }
 
   /** Rejects with a text, not an error. */
-  async selectSaveDirectory(): Promise<string> {
+  async selectSaveDirectory(present?: string): Promise<string> {
     const { canceled, filePaths } = await this.parts_.dialogs.showOpenDialog({
       title: '选择下载目录',
       kind: 'folder',
+      defaultPath: present || undefined,
     });
     if (canceled) throw '用户已取消选择';
     const path = filePaths?.[0];

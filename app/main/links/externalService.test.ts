@@ -11,8 +11,15 @@ const tolli = { loginType: 'tolli', uin: '28', openid: 'open', accessToken: 'sec
 
 function create(info: LoginInfo | undefined, platform: NodeJS.Platform = 'linux', uid = '77') {
   const opened: string[] = [];
+  const said: string[] = [];
   const external = createExternalService({
-    system: { openExternal: async (address) => void opened.push(address) },
+    system: {
+      openExternal: async (address) => {
+        if (address.includes('unopened')) throw new Error('There is no browser');
+        opened.push(address);
+      },
+    },
+    dialogs: { showErrorBox: async (...texts) => void said.push(texts.join()) },
     account: () => ({
       loginInfo: () => info!,
       sdk: () => ({ user: { fetchTlLoginTicket: async () => ({ ticket: 'ticket' }) } }),
@@ -27,7 +34,7 @@ function create(info: LoginInfo | undefined, platform: NodeJS.Platform = 'linux'
     tolliAppId: '99',
     platform,
   });
-  return { external, opened };
+  return { external, opened, said };
 }
 
 const version = enviroment.version_;
@@ -53,6 +60,12 @@ it.each([
   });
   await external.open(address, 'NotLogin');
   expect(opened[1]).toBe(address);
+});
+
+it('tells the address, without any ticket, when no browser opens it', async () => {
+  const { external, said } = create(kesh);
+  await external.open(`${service}/unopened`);
+  expect(said).toEqual([expect.stringMatching(new RegExp(`\\n${service}/unopened$`))]);
 });
 
 it('tells the feedback and support pages which client asks', async () => {

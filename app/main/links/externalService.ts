@@ -1,6 +1,6 @@
 import { release } from 'node:os';
 import type { LoginInfo } from '@bridge';
-import type { System } from '@shell/api';
+import type { Dialogs, System } from '@shell/api';
 import { enviroment, logger } from '../common';
 import type { RelqRequest } from '../sdk/relqRequest';
 import { isOnHost, isWebAddress, withQuery } from '@base/webAddresses';
@@ -28,6 +28,7 @@ export interface JumpAccount {
 
 export interface ExternalServiceParts {
   system: Pick<System, 'openExternal'>;
+  dialogs: Pick<Dialogs, 'showErrorBox'>;
   account: () => JumpAccount;
   serviceAddress: string;
   trustedSites: string[];
@@ -39,7 +40,8 @@ export interface ExternalServiceParts {
 const WEB_ST_LENGTH = 224;
 
 export function createExternalService(parts: ExternalServiceParts): ExternalService {
-  const { system, serviceAddress, trustedSites, feedbackSite, platform = process.platform } = parts;
+  const { system, dialogs, serviceAddress, trustedSites, feedbackSite } = parts;
+  const { platform = process.platform } = parts;
   const { host } = new URL(serviceAddress);
 
   async function buildExternalUrl(address: string, withoutLogin = false): Promise<string> {
@@ -73,6 +75,8 @@ export function createExternalService(parts: ExternalServiceParts): ExternalServ
       }
       await system.openExternal(built, built !== address).catch(() => {
         logger.error("[external service] the system's browser can't be opened");
+        const advice = `请复制以下地址，在浏览器中打开：\n${address}`;
+        void dialogs.showErrorBox('无法打开浏览器', advice);
       });
     },
   };

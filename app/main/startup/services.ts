@@ -34,6 +34,7 @@ export function createServices(shell: Shell) {
   const { serviceAddress, applicationData, feedbackSite, tolliAppId } = settings;
   const external = createExternalService({
     system: shell.system,
+    dialogs: shell.dialogs,
     account: () => nativeBridge,
     serviceAddress,
     trustedSites: settings.trustedSites.split(','),

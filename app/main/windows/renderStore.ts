@@ -16,6 +16,11 @@ export class RenderStore extends EventEmitter {
     return Boolean(this.store.userInfo.loaded);
   }
 
+  /** Nobody has given the independent password yet. */
+  get isLocked(): boolean {
+    return !this.isUserIn && Boolean(this.store.userInfo.isAsked);
+  }
+
   /** A field of the slice replaces the old field whole. */
   update(slice: Partial<RenderStoreState>): void {
     this.store = { ...this.store, ...slice };

@@ -19,7 +19,8 @@ export interface UiServiceParts {
 
 /**
  * Opens the secondary windows and the player for every window, each through a controller. All but settings
- * and update belong to the signed-in user: they open only while that one is in, and close then.
+ * and update belong to the signed-in user: they open only while that one is in, and close then. Settings may
+ * help to reach the service, but wait for the independent password.
  */
 export class UiService {
   private controllers_: Controller[] = [];
@@ -33,7 +34,9 @@ export class UiService {
     parts_.renderStore.on('storeUpdated', () => {
       if (parts_.renderStore.isUserIn) return;
       for (const controller of this.controllers_) {
-        const staysOpen = controller instanceof UISettings || controller instanceof UIUpdate;
+        const staysOpen =
+          controller instanceof UIUpdate ||
+          (controller instanceof UISettings && !parts_.renderStore.isLocked);
         if (!staysOpen) void controller.close();
       }
     });
@@ -62,6 +65,7 @@ export class UiService {
   }
 
   settings(): UISettings {
+    if (this.parts_.renderStore.isLocked) throw new Error('The user has not signed in');
     return this.add_(new UISettings(this.parts_.windows, this.parts_.shell));
   }
 

@@ -136,6 +136,9 @@ describe('controllers', () => {
     expect(ended).toHaveBeenCalledOnce();
     await expect(play()).rejects.toThrow();
     for (const show of [preview, () => ui.promly()]) expect(show).toThrow();
+    renderStore.update({ userInfo: { loaded: false, isAsked: true } });
+    expect(desktop.opened.map((window) => window.isDestroyed)).toEqual([true, false, true, true]);
+    expect(() => ui.settings()).toThrow();
   });
 
   it('closes every window at once, also those closed meanwhile', async () => {

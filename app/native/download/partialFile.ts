@@ -3,7 +3,6 @@ import {
   existsSync,
   ftruncateSync,
   futimesSync,
-  openSync,
   renameSync,
   rmSync,
   writeFileSync,
@@ -12,7 +11,7 @@ import {
 import { basename, dirname } from 'node:path';
 import { inSeconds } from '@base/fileDate';
 import { FolderFlushes } from '@base/folderFlushes';
-import { openOwn } from '@base/openChosen';
+import { openNew, openOwn } from '@base/openChosen';
 import { ByteRanges, DiskFlush } from '../transfer';
 import { downloadFailures } from './codes';
 import type { DownloadOrder } from './messages';
@@ -144,7 +143,7 @@ export async function writeWholeFile(
 /** What lies there goes: whoever writes to a link writes to the file that it leads to. */
 function createAnew(path: string): number {
   rmSync(path, { force: true });
-  return openSync(path, 'wx+');
+  return openNew(path);
 }
 
 function writeAll(descriptor: number, bytes: Uint8Array, position: number): void {

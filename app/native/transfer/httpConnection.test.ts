@@ -2,10 +2,10 @@ import { once } from 'node:events';
 import { createServer, Socket, type AddressInfo } from 'node:net';
 import { expect, it, onTestFinished, vi } from 'vitest';
 import { HttpClient, KEPT_SERVICE } from '@base/http';
-import { isOthersPlace } from '@base/socketOwner';
+import { isOwnPlace } from '@base/socketOwner';
 import { HttpConnection } from './httpConnection';
 
-vi.mock('@base/socketOwner', () => ({ isOthersPlace: vi.fn(() => false) }));
+vi.mock('@base/socketOwner', () => ({ isOwnPlace: vi.fn(() => true) }));
 
 it('leaves the patience to the secure connection once the plain one below it stands', async () => {
   const server = createServer().listen(0, '127.0.0.1');
@@ -56,7 +56,7 @@ it.each<[string, (port: number) => Promise<unknown>]>([
   await ask(port);
   expect(heard).toContain('secret');
   heard = '';
-  vi.mocked(isOthersPlace).mockReturnValueOnce(true);
+  vi.mocked(isOwnPlace).mockReturnValueOnce(false);
   const isClosed = once(server, 'connection').then(([socket]) => once(socket as Socket, 'close'));
   await expect(ask(port)).rejects.toThrow();
   await isClosed;

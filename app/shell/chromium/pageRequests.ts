@@ -1,3 +1,4 @@
+import { isOfLostService, KEPT_SERVICE } from '@base/http';
 import type { BrowserPage } from './browser';
 import type { Session } from './connection';
 import { visitHeader } from '../page/pageScript';
@@ -58,6 +59,7 @@ export function answerRequests(page: BrowserPage, handlers: PageRequestHandlers)
   const { session, targetId } = page;
   const { origin } = handlers;
 
+  const kept = process.env[KEPT_SERVICE];
   const prepared = handlers.prepared.catch(() => {});
   session.on<PausedRequest>('Fetch.requestPaused', (paused) => {
     void prepared.then(() => answer(paused));
@@ -65,6 +67,7 @@ export function answerRequests(page: BrowserPage, handlers: PageRequestHandlers)
   session.post('Fetch.enable', {
     patterns: [
       { urlPattern: `${origin}/*` },
+      ...(kept ? [{ urlPattern: `${kept}/*` }] : []),
       { urlPattern: '*', resourceType: 'Document' },
       { urlPattern: '*', resourceType: 'Document', requestStage: 'Response' },
       { urlPattern: '*', resourceType: 'Image', requestStage: 'Response' },
@@ -87,6 +90,8 @@ export function answerRequests(page: BrowserPage, handlers: PageRequestHandlers)
       if (!target) return session.post('Fetch.continueRequest', { requestId });
       handlers.redirected(target, new URL(request.url).origin);
       session.post('Fetch.failRequest', { requestId, errorReason: 'Aborted' });
+    } else if (isOfLostService(request.url)) {
+      session.post('Fetch.failRequest', { requestId, errorReason: 'ConnectionRefused' });
     } else if (isTopPage && !handlers.mayNavigate(request.url)) {
       session.post('Fetch.failRequest', { requestId, errorReason: 'Aborted' });
     } else if (isTopPage && handlers.takeNotice()) {

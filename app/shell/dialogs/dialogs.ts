@@ -8,7 +8,7 @@ import type {
   ShellWindow,
   WindowOptions,
 } from '../api';
-import { listFolder } from './folderListing';
+import { listFolder, listNewFolder } from './folderListing';
 import { messageBoxPage } from './messageBoxPage';
 import { openDialogPage } from './openDialogPage';
 
@@ -87,9 +87,9 @@ export class PageDialogs implements Dialogs {
       start,
     });
     const size = { width: 760, height: 520 };
-    const list = (folder: string) => {
+    const list = (folder: string, isNew: boolean) => {
       this.lastFolder = folder;
-      return listFolder(folder, options.kind === 'file');
+      return isNew ? listNewFolder(folder) : listFolder(folder, options.kind === 'file');
     };
     const answer = await this.ask('open-dialog', page, size, parent, { list });
     const filePaths = Array.isArray(answer)
@@ -107,7 +107,10 @@ export class PageDialogs implements Dialogs {
     markup: string,
     size: { width: number; height: number },
     parent: ShellWindow | undefined,
-    more: { list?: (folder: string) => Promise<unknown>; settled?: Promise<unknown> },
+    more: {
+      list?: (folder: string, isNew: boolean) => Promise<unknown>;
+      settled?: Promise<unknown>;
+    },
   ): Promise<unknown> {
     const { openWindow, servePage, listen, canBeAnswered } = this.surroundings;
     if (!canBeAnswered) return Promise.resolve(undefined);
@@ -131,10 +134,10 @@ export class PageDialogs implements Dialogs {
           window.destroy();
         } else if (channel === 'shell:fit' && typeof argument === 'number') {
           window.setBounds({ height: Math.min(600, argument) });
-        } else if (channel === 'shell:list' && typeof argument === 'string') {
+        } else if (/^shell:(list|make)$/.test(channel) && typeof argument === 'string') {
           wanted = argument;
           // Of a slow folder and one that was opened after it, the later one stays.
-          void more.list?.(argument).then((listing) => {
+          void more.list?.(argument, channel === 'shell:make').then((listing) => {
             if (wanted === argument) window.send('shell:listed', listing);
           });
         }

@@ -2,7 +2,7 @@ import { mkdirSync, mkdtempSync, rmSync, symlinkSync, writeFileSync } from 'node
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { expect, it, onTestFinished, vi } from 'vitest';
-import { listFolder } from './folderListing';
+import { listFolder, listNewFolder } from './folderListing';
 
 vi.mock(import('@base/mounts'), async (original) => {
   const mounts = await original();
@@ -50,4 +50,13 @@ it('shows the nearest folder above one that is not there', async () => {
   const listing = await listFolder(join(folder, 'Documents', 'trip'), true);
   expect([listing.path, listing.problem]).toEqual([folder, undefined]);
   expect((await listFolder(join(folder, 'a.txt'), true)).problem).toBe('无法打开此文件夹');
+});
+
+it('makes a folder and shows it, or says that it could not', async () => {
+  const folder = mkdtempSync(join(tmpdir(), 'listing-'));
+  onTestFinished(() => rmSync(folder, { recursive: true }));
+  const made = await listNewFolder(join(folder, 'Trip'));
+  expect([made.path, made.problem]).toEqual([join(folder, 'Trip'), undefined]);
+  const refused = await listNewFolder(join(folder, 'none', 'Trip'));
+  expect([refused.path, refused.problem]).toEqual([folder, '无法在这里新建文件夹']);
 });

@@ -1,5 +1,5 @@
 import type { Dirent } from 'node:fs';
-import { readdir, stat } from 'node:fs/promises';
+import { mkdir, readdir, stat } from 'node:fs/promises';
 import { basename, dirname, join, resolve } from 'node:path';
 import { within } from '@base/functions';
 import { callFor, serverAnswers, ServerAwayError } from '@base/mounts';
@@ -17,6 +17,7 @@ export interface FolderListing {
   /** From the root to the folder itself. */
   parents: Place[];
   entries: { name: string; path: string; isFolder: boolean; size: string }[];
+  /** Why it has no entries, or no new folder. */
   problem?: string;
 }
 
@@ -50,6 +51,19 @@ export async function listFolder(folder: string, withFiles: boolean): Promise<Fo
     const problem = error instanceof ServerAwayError ? error.message : '无法打开此文件夹';
     return { path, parents, entries: [], problem };
   }
+}
+
+/** The same of a folder that it makes first, or of the one above it where that fails. */
+export async function listNewFolder(path: string): Promise<FolderListing> {
+  try {
+    await callFor(path, () => mkdir(path));
+  } catch (error) {
+    if ((error as NodeJS.ErrnoException).code !== 'EEXIST') {
+      const listing = await listFolder(dirname(path), false);
+      return { problem: '无法在这里新建文件夹', ...listing };
+    }
+  }
+  return listFolder(path, false);
 }
 
 async function inspect(

@@ -1,12 +1,12 @@
 // @vitest-environment happy-dom
-import { beforeEach, expect, it, vi } from 'vitest';
+import { expect, it, vi } from 'vitest';
 import type { FolderListing } from './folderListing';
 import { openDialogPage } from './openDialogPage';
 
 const send = vi.fn();
 
-beforeEach(() => {
-  const options = { kind: 'file', multiple: true } as const;
+function build(kind: 'file' | 'folder'): void {
+  const options = { kind, multiple: true };
   const page = openDialogPage({ options, places: [], start: '/home' });
   let show!: (event: unknown, listing: FolderListing) => void;
   const desktop = { send, on: (_: string, listener: typeof show) => (show = listener) };
@@ -16,7 +16,7 @@ beforeEach(() => {
   const entries = ['folder', 'a', 'b', 'c', 'd'].map(entry);
   show({}, { path: '/home', parents: [], entries });
   send.mockClear();
-});
+}
 
 it.each([
   ['one', 'Down Down', ['a']],
@@ -25,10 +25,20 @@ it.each([
   ['all up to one, but not the folder', 'End Up +Home', ['a', 'b', 'c']],
   ['everything', '^a', ['a', 'b', 'c', 'd']],
 ])('chooses %s by keyboard', (_, keys, chosen) => {
+  build('file');
   for (const each of [...keys.split(' '), 'Enter']) {
     const name = each.replace(/^[+^]/, '').replace(/^(Down|Up)$/, 'Arrow$1');
     const [shiftKey, ctrlKey] = [each.startsWith('+'), each.startsWith('^')];
     dispatchEvent(new KeyboardEvent('keydown', { key: name, shiftKey, ctrlKey }));
   }
   expect(send.mock.calls).toEqual([['shell:answer', chosen]]);
+});
+
+it('makes a folder in the shown one', () => {
+  build('folder');
+  document.querySelector<HTMLElement>('#make')!.click();
+  const field = document.querySelector('input')!;
+  field.value = 'Trip';
+  field.dispatchEvent(new KeyboardEvent('keydown', { key: 'Enter', bubbles: true }));
+  expect(send.mock.calls).toEqual([['shell:make', '/home/Trip']]);
 });

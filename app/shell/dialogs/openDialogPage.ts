@@ -24,6 +24,9 @@ section { flex: 1; display: flex; flex-direction: column; min-width: 0; }
 .crumbs { display: flex; align-items: center; padding: 8px 12px; border-bottom: 1px solid var(--line); overflow-x: auto; }
 .crumbs button { flex: none; height: 28px; padding: 0 8px; }
 .crumbs span { color: var(--secondary); }
+.new { display: flex; align-items: center; gap: 10px; padding: 8px 18px 0; }
+.new[hidden] { display: none; }
+.new input { flex: 1; height: 32px; padding: 0 10px; border: 1px solid var(--line); border-radius: 8px; font: inherit; }
 ul { flex: 1; margin: 0; padding: 8px; list-style: none; overflow: auto; }
 li { display: flex; align-items: center; gap: 10px; height: 34px; padding: 0 10px; border-radius: 8px; }
 li:hover { background: #f5f7fa; }
@@ -47,12 +50,15 @@ function buildOpenDialog({ options, places, start }: OpenDialogFacts): void {
     folder: 'M2.5 5.5a1 1 0 0 1 1-1h4l1.5 2h7.5a1 1 0 0 1 1 1v7a1 1 0 0 1-1 1h-13a1 1 0 0 1-1-1z',
     file: 'M5 2.5H11.5l3.5 3.5v11a.5.5 0 0 1-.5.5H5a.5.5 0 0 1-.5-.5v-14a.5.5 0 0 1 .5-.5zM11.5 2.5V6H15',
   };
+  const drawn = (kind: keyof typeof drawings): string =>
+    `<svg viewBox="0 0 20 20"><path d="${drawings[kind]}"/></svg>`;
   document.body.innerHTML = `<div class="columns"><nav aria-label="位置"></nav><section>
-    <div class="crumbs"></div><ul tabindex="0" role="listbox" aria-label="文件"></ul></section></div>
-    <footer><output></output><button id="cancel">取消</button><button id="choose" class="primary" disabled>${wantsFolder ? '选择' : '打开'}</button></footer>`;
+    <div class="crumbs"></div><div class="new" hidden>${drawn('folder')}<input aria-label="新文件夹的名称"></div><ul tabindex="0" role="listbox" aria-label="文件"></ul></section></div>
+    <footer>${wantsFolder ? '<button id="make">新建文件夹</button>' : ''}<output></output><button id="cancel">取消</button><button id="choose" class="primary" disabled>${wantsFolder ? '选择' : '打开'}</button></footer>`;
   const find = (selector: string): HTMLElement => document.querySelector<HTMLElement>(selector)!;
   const list = find('ul');
   const choose = find('#choose') as HTMLButtonElement;
+  const newName = find('.new');
   list.ariaMultiSelectable = String(options.multiple ?? false);
 
   let shown: FolderListing = { path: start, parents: [], entries: [] };
@@ -127,7 +133,7 @@ function buildOpenDialog({ options, places, start }: OpenDialogFacts): void {
         row.id = `row${index}`;
         row.role = 'option';
         row.className = isFolder ? 'folder' : 'file';
-        row.innerHTML = `<svg viewBox="0 0 20 20"><path d="${isFolder ? drawings.folder : drawings.file}"/></svg><b></b><small></small>`;
+        row.innerHTML = `${drawn(isFolder ? 'folder' : 'file')}<b></b><small></small>`;
         row.children[1]!.textContent = name;
         row.children[2]!.textContent = size;
         row.onclick = (event) => select(index, event);
@@ -147,6 +153,8 @@ function buildOpenDialog({ options, places, start }: OpenDialogFacts): void {
       else place.removeAttribute('aria-current');
     }
     mark();
+    if (listing.problem && listing.entries.length > 0) find('output').textContent = listing.problem;
+    newName.hidden = true;
     // A pressed part of the path is gone.
     if (document.activeElement === document.body) list.focus();
   };
@@ -157,6 +165,22 @@ function buildOpenDialog({ options, places, start }: OpenDialogFacts): void {
     button.dataset.path = path;
     button.onclick = () => open(path);
     find('nav').append(button);
+  }
+  if (wantsFolder) {
+    const field = newName.querySelector('input')!;
+    find('#make').onclick = () => {
+      newName.hidden = false;
+      field.value = '新建文件夹';
+      field.select();
+    };
+    field.onblur = () => (newName.hidden = true);
+    field.onkeydown = (event) => {
+      event.stopPropagation();
+      if (event.isComposing) return;
+      if (event.key === 'Enter' && field.value) {
+        desktop.send('shell:make', `${shown.path}/${field.value}`);
+      } else if (event.key === 'Escape') list.focus();
+    };
   }
   find('#cancel').onclick = () => desktop.send('shell:answer', []);
   choose.onclick = accept;

@@ -30,7 +30,7 @@ export function register(): void {
 function guardWindow(): void {
   store.watch(({ userInfo }) => userInfo.loaded, setGate, { immediate: true, flush: 'sync' });
   store.watch(
-    ({ userInfo: { noLogin, loaded, lastUin } }) => noLogin || (!loaded && lastUin !== null),
+    () => store.getters['userInfo/isLocked'],
     (isLocked) => document.body.classList.toggle('is-locked', isLocked),
   );
 }

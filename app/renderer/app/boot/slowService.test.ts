@@ -8,6 +8,7 @@ import { TeamNode } from '@features/team';
 import { operator } from '@operations';
 import { isRepeatable } from '@protocol';
 import { commandNumbers } from '@protocol/generated/messages';
+import { storage } from '@shared/base/storage';
 import { FileNode } from '@shared/model/fileNode';
 import { showAsked } from '@shared/requests/asked';
 import { groupSpace, registerSpace } from '@shared/spaces';
@@ -146,6 +147,7 @@ beforeEach(() => {
   });
   showAsked((request, since) => void showWhile(request, undefined, since));
   registerSpace('sharedir', () => groupSpace({ share_root_dir_uin: 1, share_root_dir_key: 'g' }));
+  storage.set('isNewUser', 'no');
   Object.assign(store.state.userInfo, { loaded: true, total_space: 2 ** 40, used_space: 0 });
   vi.spyOn(store, 'dispatch').mockResolvedValue(undefined);
   const view = { commit() {}, dispatch() {}, refresh: async () => {}, rootFolder: () => undefined };

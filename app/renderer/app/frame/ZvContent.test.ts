@@ -39,6 +39,7 @@ it('shows no view under the title of another whose code is still on its way', as
   expect(shownView()).toBe('全部');
 
   store.commit('nav/setCurModAlias', 'doc');
+  expect(document.title).toBe('文档－MorvaneZyvo');
   const opened = router.push('/disk/doc');
   await flushPromises();
   expect(shownView()).toBe('');

@@ -39,6 +39,11 @@ export const navModule = defineModule({
       this.commit('control/invoke');
     },
     setCurModAlias(state, alias: string) {
+      // No switch has led here: the page was loaded anew.
+      if (alias !== state.curModAlias) {
+        const entries = [...state.navGroups, ...state.teamNavGroups].flat();
+        document.title = windowTitle(entries.find((each) => each.alias === alias) ?? { alias });
+      }
       state.curModAlias = alias;
       shortcutKeys.enter(alias);
     },

@@ -6,6 +6,7 @@ import { emitter } from '@core/emitter';
 import { store } from '@core/store';
 import { placeIn, startTestWindow } from '@core/testWindow';
 import { resultCodes } from '@protocol/resultCodes';
+import { storage } from '@shared/base/storage';
 import { FileNode } from '@shared/model/fileNode';
 import { driveSpace, registerSpace, safeboxSpace, type BatchAnswer } from '@shared/spaces';
 import { zvConfirm, zvProgress, zvToast } from '@shared/ui';
@@ -271,6 +272,7 @@ it('lists anew, and so leads out, when the group is gone in the middle', async (
 it.each(['share', 'inbox', 'pdfTransfer'] as const)(
   'has the view list anew when %s finds its item gone',
   async (name) => {
+    storage.set('isNewUser', 'no');
     refusal = { ret: resultCodes.fileGone, msg: '不存在' };
     await operator[name]([file('a.pdf')], placeIn());
     expect(told).toEqual(['不存在', 'disk/refresh undefined']);

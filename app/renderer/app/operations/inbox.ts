@@ -9,18 +9,24 @@ import { inSameEvent, openDialog, zvConfirm, zvLimit, zvToast } from '@shared/ui
 import { firstOf, type Nodes, type OperatorOptions } from './operatorOptions';
 import { refreshIfOutdated } from './refreshView';
 
-/** Lets anyone put files into the folder, and shows the link for it. */
+/** Lets anyone put files into the folder, and shows the link for it. The first time, what that means. */
 export async function inbox(nodes: Nodes, { mod, isCurrent }: OperatorOptions): Promise<void> {
   const folder = firstOf(nodes);
   if (!folder) return;
+  const { ZvInboxDialog, ZvInboxWelcome } = await inSameEvent(import('@features/inbox'));
   if (!storage.get('isNewUser')) storage.set('isNewUser', 'yes');
-  const [inboxInfo, { ZvInboxDialog }] = await inSameEvent(
-    Promise.all([
-      diskServices('PERSON')
-        .addInbox({ dirItem: toFullDirItem(folder) })
-        .catch((error: unknown) => tellFailure(error, mod)),
-      import('@features/inbox'),
-    ]),
+  if (storage.get('isNewUser') === 'yes') {
+    const welcome = openDialog(ZvInboxWelcome, (finish: (begins?: true) => void) => ({
+      onBegin: () => finish(true),
+      onClose: () => finish(),
+    }));
+    if (!(await welcome.answer)) return;
+    storage.set('isNewUser', 'no');
+  }
+  const inboxInfo = await inSameEvent(
+    diskServices('PERSON')
+      .addInbox({ dirItem: toFullDirItem(folder) })
+      .catch((error: unknown) => tellFailure(error, mod)),
   );
   if (!inboxInfo) return;
   folder.setInboxDir(inboxInfo.inbox_key);
@@ -30,7 +36,6 @@ export async function inbox(nodes: Nodes, { mod, isCurrent }: OperatorOptions): 
     await openDialog(ZvInboxDialog, (finish) => ({
       inboxInfo,
       inboxName: folder.getName(),
-      isNewUser: storage.get('isNewUser') === 'yes',
       onClose: finish,
     })).answer;
   announce({ space: driveSpace, into: folder.getPdirKey() });

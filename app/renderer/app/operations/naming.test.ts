@@ -32,16 +32,16 @@ const said = () => [...vi.mocked(zvToast.ok).mock.calls, ...vi.mocked(zvToast.er
 describe('submitRename', () => {
   it.each([
     ['a free name', 'b.txt', undefined, 'b.txt', 1, '重命名成功'],
-    ['the same name', 'a.txt', undefined, 'a.txt', 0, undefined],
-    ['no name', '', undefined, 'a.txt', 0, '文件名不能为空'],
-    ['a name too long', '文'.repeat(86), undefined, 'a.txt', 0, '文件名不能超过255个字符'],
-    ['a name that the service refuses', 'b.txt', { ret: 5, msg: '重名' }, 'a.txt', 1, '重名'],
-    ['a failure without a text', 'b.txt', { ret: 5 }, 'a.txt', 1, '重命名失败'],
+    ['the same name, though it could not be given', 'a?.txt', undefined, 'a?.txt', 0, undefined],
+    ['no name', '', undefined, 'a?.txt', 0, '文件名不能为空'],
+    ['a name too long', '文'.repeat(86), undefined, 'a?.txt', 0, '文件名不能超过255个字符'],
+    ['a name that the service refuses', 'b.txt', { ret: 5, msg: '重名' }, 'a?.txt', 1, '重名'],
+    ['a failure without a text', 'b.txt', { ret: 5 }, 'a?.txt', 1, '重命名失败'],
   ])('%s', async (_case, typed, answer, shown, requests, toast) => {
     vi.mocked(zvToast.ok).mockClear();
     vi.mocked(zvToast.error).mockClear();
     refusal = answer;
-    const node = new FileNode({ file_id: '1', filename: 'a.txt' });
+    const node = new FileNode({ file_id: '1', filename: 'a?.txt' });
     operator.rename!([node], placeIn());
     node.setSelected(true);
     expect(node.isRenaming()).toBe(true);

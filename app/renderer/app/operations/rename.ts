@@ -23,11 +23,11 @@ export async function submitRename(nodes: Nodes, options: OperatorOptions): Prom
   const mistake = node.checkTempname();
   node.setRenaming(false);
   node.setTempname('');
+  if (newName === oldName) return;
   if (mistake) {
     if (newName) node.refuseName(newName);
     return zvToast.error(zvLimit(mistake));
   }
-  if (newName === oldName) return;
 
   const { mod } = options;
   const space = callerSpace(options, node);

@@ -126,6 +126,15 @@ describe('converting a PDF', () => {
     expect(box()).toBeNull();
   });
 
+  it('opens the document by the name that it has got', async () => {
+    answerWith(100);
+    answers.DiskFileBatchQuery = () => ({ file_list: [{ filename: 'a(1).docx' }] });
+    await convertPdf(file('a.pdf'), placeIn());
+    const emit = vi.spyOn(emitter, 'emit');
+    void vi.mocked(zvConfirm.ok).mock.lastCall![0].ok!();
+    expect((emit.mock.lastCall as [string, string, FileNode])[2].getName()).toBe('a(1).docx');
+  });
+
   it.each([
     [[10, 100], '转换成功'],
     [[10, 0, 0], '转换失败'],

@@ -2,6 +2,7 @@ import { shallowReactive, toRaw } from 'vue';
 import type { ZyvoTeamDirInfo } from '@protocol';
 import { ChildList } from './childList';
 import { FileRecord, type NodeItem } from './fileRecord';
+import { nameMistake } from './nameMistake';
 import { nodeOrder, type NodeOrderOptions } from './nodeOrder';
 import { teamAuth } from './teamAuth';
 
@@ -309,9 +310,7 @@ export class FileNode extends FileRecord {
   }
   /** What is wrong with the name being typed; empty when nothing is. */
   checkTempname(): string {
-    if (!this._tempname) return '文件名不能为空';
-    if (this.getByteLength(this._tempname) > 255) return '文件名不能超过255个字符';
-    return /[:*?/"<>|]/.test(this._tempname) ? '文件名不能包含以下字符之一:*?/"<>|' : '';
+    return nameMistake(this._tempname);
   }
 
   /** Sorts folders and files among themselves and puts the folders first. */

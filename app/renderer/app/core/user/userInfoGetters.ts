@@ -18,6 +18,9 @@ const totalHighSpeedFlow = (state: UserInfoState): number =>
 export const userInfoGetters = {
   /** Views wait for it before their first request. */
   loaded: isLoaded,
+  /** Somebody is asked who they are: for the independent password, or to sign in again. */
+  isLocked: ({ noLogin, loaded, lastUin }: UserInfoState) =>
+    noLogin || (!loaded && lastUin !== null),
   notionLoaded: (state: UserInfoState) => state.notionLoaded,
   notionBarReported: (state: UserInfoState) => state.notionBarReported,
   notionBar: ({ space_clean_info: cleaning, notion, notionBarShow }: UserInfoState) =>

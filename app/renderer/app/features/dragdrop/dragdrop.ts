@@ -16,7 +16,7 @@ const OWN_ITEMS = 'application/x-zyvo-items';
 const ROW_SHARE = 0.6;
 
 /** These have no folders: the user is asked where files go that are dropped on them. */
-const LIBRARIES = ['doc', 'photo', 'video', 'time'];
+const LIBRARIES = ['doc', 'photo', 'video', 'audio', 'time'];
 const ASK = 'ask';
 
 let draggedItems: readonly FileNode[] = [];

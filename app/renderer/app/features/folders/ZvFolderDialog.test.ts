@@ -1,6 +1,6 @@
 // @vitest-environment happy-dom
 import { enableAutoUnmount, flushPromises, mount } from '@vue/test-utils';
-import { afterEach, expect, it } from 'vitest';
+import { afterEach, expect, it, vi } from 'vitest';
 import { FileNode } from '@shared/model/fileNode';
 import { teamAuth } from '@shared/model/teamAuth';
 import { driveSpace } from '@shared/spaces';
@@ -13,10 +13,11 @@ it('names one new folder at a time, and another after a refusal that came to a c
   const answer = new Promise<never>((_resolve, reject) => {
     refuse = () => reject({ ret: 1, msg: '' });
   });
+  const createDir = vi.fn(() => answer);
   const rootNode = new FileNode({ dir_key: 'root', dir_name: 'root' });
   rootNode.setLoadDone(true);
   const dialog = mount(ZvFolderDialog, {
-    props: { title: '', rootNode, space: { ...driveSpace, createDir: () => answer } },
+    props: { title: '', rootNode, space: { ...driveSpace, createDir } },
     attachTo: document.body,
   });
   const pressNew = () => dialog.get('.zv-dialog-link').trigger('click');
@@ -25,6 +26,9 @@ it('names one new folder at a time, and another after a refusal that came to a c
   await pressNew();
   expect(dialog.get('input').element.value).toBe('a/b');
 
+  await dialog.get('input').trigger('keydown', { key: 'Enter' });
+  expect(createDir).not.toHaveBeenCalled();
+  await dialog.get('input').setValue('ab');
   await dialog.get('input').trigger('keydown', { key: 'Enter' });
   await dialog.get('.zv-tree-row').trigger('click');
   refuse();

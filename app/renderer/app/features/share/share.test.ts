@@ -142,6 +142,7 @@ it.each([
   ['a@b.org, wang@example.edu.cn；c@d.org', ['a@b.org', 'wang@example.edu.cn', 'c@d.org']],
   ['a@b.org;a@mail', undefined],
   ['a..b@c.org', undefined],
+  ['Anna <a@b.org>, "Berg, Ben" <b@c.org> Cem <c@d.org>', ['a@b.org', 'b@c.org', 'c@d.org']],
 ])('reads the receivers "%s"', (field, receivers) => {
   expect(receiversOf(field)).toEqual(receivers);
 });
@@ -155,7 +156,7 @@ it('puts a picked address in the place of what was typed, once', () => {
 it('names several items in the mail and on the pages that pass a link on', () => {
   const nodes = ['a&b', 'c', 'd'].map((filename) => new FileNode({ file_id: filename, filename }));
   const texts = shareTexts(nodes);
-  expect(texts.subject).toBe('【Zyvo分享】a&b”等3个文件');
+  expect(texts.subject).toBe('【Zyvo分享】“a&b”等3个文件');
   expect(texts.mailText('link')).toBe('我通过Zyvo分享了“a&b”等3个文件，link');
   const query = new URLSearchParams(texts.keshShareText('link'));
   expect(query.get('desc')).toBe('我通过Zyvo给您分享：a&b等3个文件');

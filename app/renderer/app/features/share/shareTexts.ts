@@ -22,7 +22,7 @@ export function shareTexts(nodes: readonly SharedNode[]) {
   const more = nodes.length > 1 ? `等${nodes.length}个文件` : '';
   return {
     more,
-    subject: `${isGroup ? '【Zyvo共享】' : '【Zyvo分享】'}${name}${more && `”${more}`}`,
+    subject: `${isGroup ? '【Zyvo共享】' : '【Zyvo分享】'}${more ? `“${name}”${more}` : name}`,
     mailText: (linkText: string) =>
       `我通过Zyvo${isGroup ? INVITES : '分享了'}“${name}”${more}，${linkText}`,
 

@@ -2,7 +2,7 @@ import type { RootState } from '@core/store';
 import type { FileNode } from '@shared/model/fileNode';
 import type { RecordedTask } from '@transfer/records';
 import { OfflineTask } from '@transfer/offline';
-import type { ParentTask, zvTask } from '@transfer/tasks';
+import type { ParentTask } from '@transfer/tasks';
 
 /** A task as the transfer list knows it: a transfer of this window, or one that the service makes. */
 export type ListedTask = WindowTask | OfflineTask;
@@ -29,12 +29,6 @@ export function isSafeboxGroup(task: ListedTask): boolean {
 /** The group of the uploads into it, or a download from it. */
 export function isOfSafebox(task: ListedTask): boolean {
   return !isOffline(task) && task.getCategory?.() === 'safebox';
-}
-
-/** Also one that has failed, while the user has some of what it holds tried again. */
-export function isAtWork(task: ListedTask | zvTask): boolean {
-  if (task.isAlive()) return true;
-  return !isOffline(task) && task.isExecute() && task.getSubTasks().some(isAtWork);
 }
 
 /** The safebox's tasks neither show nor go on again until its password is given. */

@@ -244,7 +244,7 @@ it('knows that the safebox is at work again in a group that has failed', async (
   expect(store.getters['manager/hasSafeboxTransfers']).toBe(false);
   group.getSubTasks()[0]!.restart();
   await expect.poll(() => store.getters['manager/hasSafeboxTransfers']).toBe(true);
-  expect(group.isFail()).toBe(true);
+  expect(store.getters['manager/managerState']).toBe('uploading');
   await store.dispatch('manager/clearAll');
 });
 

@@ -25,7 +25,6 @@ import { announceNoMore, BelongTask, zvUploader } from '@transfer/upload';
 import { loadCloudConfig, type Privileges } from '../account/vip';
 import {
   categoryOf,
-  isAtWork,
   isOffline,
   isOfSafebox,
   isOfTeam,
@@ -133,7 +132,7 @@ const managerModule = defineModule({
     hasSafeboxTransfers: (state): boolean =>
       current(state)
         .taskRootNode.getAllTasks()
-        .some((task) => isOfSafebox(task) && isAtWork(task)),
+        .some((task) => isOfSafebox(task) && task.isAlive()),
   },
   mutations: {
     init(state) {

@@ -5,7 +5,7 @@ export class TaskRootNode {
   private _kid_tasks: ListedTask[] = [];
 
   addTasks(tasks: readonly ListedTask[]): void {
-    for (const task of tasks) this._kid_tasks.push(task);
+    this._kid_tasks = this._kid_tasks.concat(tasks);
   }
 
   unshiftTask(task: ListedTask): void {

@@ -42,6 +42,11 @@ export async function carryOut(wish: UploadWish): Promise<void> {
     const isAwaited = nodes || !destDir;
     const items = await (isAwaited ? showWhile(reading, '正在分析文件夹') : reading);
     const folder = items.length > 0 ? (destDir ?? (await chooseFolder(wish))) : undefined;
+    if (folder && !destDir) {
+      // Nobody is asked twice, whatever ends the page now.
+      wish.options.destDir = folder;
+      await taskRecorder.recordNow(wish);
+    }
     if (folder && (await wish.mayGoOn())) {
       const tasks = await submit(folder, items, uploadContext, {
         finished,

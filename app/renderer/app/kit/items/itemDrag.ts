@@ -2,7 +2,7 @@ import { inject } from 'vue';
 import type { FileNode } from '@shared/model/fileNode';
 import type { DragdropBinding } from '../directives/dragdrop';
 
-/** A drag carries the whole selection of the view that hosts the list; the pressed item joins it. */
+/** A drag carries what was taken hold of, with the selection of the view when it belongs to that. */
 export function itemDrag(
   node: () => FileNode,
   pressed: () => FileNode,
@@ -11,10 +11,8 @@ export function itemDrag(
   return {
     item: node,
     dragCallback() {
-      const item = pressed();
-      item.setSelected(true);
       const selected = selectedNode();
-      return selected.length > 0 ? selected : [item];
+      return selected.includes(pressed()) ? selected : [pressed()];
     },
     dragInfoCallback: () => pressed().getName(),
   };

@@ -10,6 +10,7 @@ import { report } from '@shared/base/report';
 import { shownName } from '@shared/base/shownName';
 import { FileNode } from '@shared/model/fileNode';
 import { unasked } from '@shared/requests/asked';
+import { namespace as diskServices } from '@shared/requests/diskServices';
 import { request } from '@shared/requests/request';
 import type { Space } from '@shared/spaces';
 import { zvConfirm, zvToast } from '@shared/ui';
@@ -144,10 +145,7 @@ class Conversion {
     this.report('_success');
     if (this.isLockedAway) return zvToast.ok('转换成功');
     await store.view(this.place.mod).refresh();
-    // A name that was taken has got a number, which only the listing tells.
-    const document =
-      this.folder?.getKid(fileId ?? '') ??
-      new FileNode({ file_id: fileId, pdir_key, file_name: this.resultName });
+    const document = await this.findDocument({ file_id: fileId, pdir_key });
     zvConfirm.ok({
       title: '转换成功',
       msg: '转换成功',
@@ -156,5 +154,16 @@ class Conversion {
       ok: () => openLocally(document, this.place),
       shown: (close) => closeWithSafebox(this.space, close),
     });
+  }
+  /** Where its name was taken, it has got a number. */
+  private async findDocument(keys: { file_id?: string; pdir_key: string }): Promise<FileNode> {
+    const listed = this.folder?.getKid(keys.file_id ?? '');
+    if (listed) return listed;
+    const document = new FileNode({ ...keys, filename: this.resultName });
+    const known = await diskServices('PERSON')
+      .fetchFileInfo([document])
+      .catch(() => undefined);
+    const name = known?.file_list?.[0]?.filename;
+    return name ? new FileNode({ ...keys, filename: name }) : document;
   }
 }

@@ -29,7 +29,11 @@ export function removalQuestion(nodes: FileNode[], options: OperatorOptions): Qu
   }
   if (nodes.some((node) => node.isNote())) return noteQuestion(nodes, mod);
   if (nodes[0]!.isBelongTeam()) {
-    const desc = '已删除的文件可以在回收站找回';
+    // It comes back to where it lay, and to the top of the team only managers may add.
+    const isAtTop = nodes.some((node) => node.getPdirKey() === options.team?.getId());
+    const isManager = nodes[0]!.hasTeamAuth('TEAM_MANAGE');
+    const who = isAtTop && !isManager ? '只有管理员' : '';
+    const desc = `已删除的文件${who}可以在回收站找回`;
     return { type: 'info', title: '删除文件', msg: `确定要删除${items}？`, desc };
   }
   const kind = kinds[mod];

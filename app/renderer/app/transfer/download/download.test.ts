@@ -9,8 +9,8 @@ import type { DiskService } from '@shared/requests/diskService';
 import { zvTaskQueue } from '../tasks';
 import { AddressBatches } from './addressBatches';
 import type { DownloadOptions } from './downloadOptions';
-import { createDownload, restoreDownload, type DownloadTask } from './downloadTasks';
-import type { TreeTask } from './treeTask';
+import { restoreDownload } from './restoreDownload';
+import { createDownload, type DownloadTask, type TreeTask } from './treeTask';
 
 let main: FakeBridge;
 let jobs: Map<string, TransferCallback>;

@@ -4,7 +4,7 @@ import { commonFields, parseCommonFields } from '../records/commonFields';
 import { fields, number, text } from '../records/storedValues';
 import { TaskState } from '../tasks';
 import type { DownloadOptions, RecordedProgress } from './downloadOptions';
-import type { DownloadTask } from './downloadTasks';
+import type { DownloadTask } from './treeTask';
 
 /** What the records of files and folders share. It holds no address, cookie or plain password. */
 export function recordOf(task: DownloadTask, options: DownloadOptions) {

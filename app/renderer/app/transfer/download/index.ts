@@ -2,5 +2,6 @@
 export { folderContent } from './downloadOptions';
 export type { Finished, ShareProtocolInfo } from './downloadOptions';
 export { fetchDocument, fetchVersionsBeside } from './downloadRequests';
-export { restoreDownload, type DownloadTask } from './downloadTasks';
+export { restoreDownload } from './restoreDownload';
+export type { DownloadTask } from './treeTask';
 export { zvDownload } from './zvDownload';

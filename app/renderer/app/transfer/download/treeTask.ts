@@ -21,8 +21,9 @@ import {
 } from './downloadOptions';
 import { recordOf } from './downloadRecord';
 import { listFolder, listWithSizes } from './downloadRequests';
-import type { DownloadTask } from './downloadTasks';
 import { FileTask } from './fileTask';
+
+export type DownloadTask = FileTask | TreeTask;
 
 const CANNOT_CREATE_FOLDER = { ret: 510005, msg: '创建文件夹失败' };
 
@@ -137,8 +138,7 @@ export class TreeTask extends FolderTask {
     return nodes.filter(isNew).map((fileNode) => {
       const wish = this.options_.wish ?? this.uniqueId_;
       const place = { wish, fileNode, savePath, finished: undefined, formerName: undefined };
-      const options = { ...this.options_, ...place };
-      return fileNode.isDir() ? new TreeTask(options) : new FileTask(options);
+      return createDownload({ ...this.options_, ...place });
     });
   }
 
@@ -306,6 +306,10 @@ export class TreeTask extends FolderTask {
   private localPath_(): string {
     return `${this.options_.savePath}/${this.name_}`;
   }
+}
+
+export function createDownload(options: DownloadOptions): DownloadTask {
+  return options.fileNode.isDir() ? new TreeTask(options) : new FileTask(options);
 }
 
 function isGone(child: zvTask): boolean {

@@ -2,7 +2,7 @@ import { bridge } from '@shared/bridge';
 import type { FileNode } from '@shared/model/fileNode';
 import { zvTaskQueue } from '../tasks';
 import type { DownloadOptions, ShareProtocolInfo } from './downloadOptions';
-import { createDownload, type DownloadTask } from './downloadTasks';
+import { createDownload, type DownloadTask } from './treeTask';
 
 let isListening = false;
 
@@ -10,8 +10,8 @@ let isListening = false;
 export const zvDownload = {
   taskQueue: new zvTaskQueue({ pendingCount: 4, runningCount: 2 }),
 
-  selectFolder(): Promise<string> {
-    return bridge().fs.selectSaveDirectory();
+  selectFolder(present: string): Promise<string> {
+    return bridge().fs.selectSaveDirectory(present);
   },
 
   submitDownload(

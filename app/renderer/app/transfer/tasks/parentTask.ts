@@ -68,16 +68,6 @@ export abstract class ParentTask extends zvTask {
     super.destroy();
   }
 
-  override pause(): void {
-    this.pauseRetried_();
-    super.pause();
-  }
-
-  override pauseSilent(): void {
-    this.pauseRetried_();
-    super.pauseSilent();
-  }
-
   override isWhole(): boolean {
     return this.isDone() && this.hasAllSubTasks_();
   }
@@ -177,11 +167,6 @@ export abstract class ParentTask extends zvTask {
   /** Those that wait begin to run; with none left to do, the task is done. */
   protected queueSubTasks_(): void {
     this.taskQueue_.addTasks(this.childTasks_);
-  }
-
-  /** A failed one takes no pause, but the user may have taken up some of what it holds. */
-  private pauseRetried_(): void {
-    if (this.isFail()) this.taskQueue_.pauseTasks();
   }
 
   protected leaveOut_(): void {

@@ -35,7 +35,7 @@ export const FILE_GRAPH = changeGraph({
 export const PARENT_GRAPH = changeGraph({
   process: { resolve: undefined, restart: 'wait' },
   pause: { run: 'process', resolve: undefined, reject: 'error' },
-  error: { resolve: undefined },
+  error: { resolve: undefined, run: 'process' },
 });
 
 function changeGraph(changes: Partial<StateGraph>): StateGraph {

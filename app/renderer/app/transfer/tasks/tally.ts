@@ -2,19 +2,22 @@ import { TaskState } from './vocabulary';
 import type { zvTask } from './zvTask';
 
 /** Sums over tasks. Stopped and failed tasks add to `size` and `subTasks` only. */
-export interface Sums {
-  size: number;
-  speed: number;
-  countedSize: number;
-  processed: number;
-  scanProcessed: number;
-  subTasks: number;
+const NO_SUMS = {
+  size: 0,
+  speed: 0,
+  countedSize: 0,
+  processed: 0,
+  scanProcessed: 0,
+  subTasks: 0,
   /** With what folders hold. A folder counts only when it failed as one. */
-  failedFiles: number;
-  failedFolders: number;
+  failedFiles: 0,
+  failedFolders: 0,
   /** Those that wait for a service that is away. */
-  cutOff: number;
-}
+  cutOff: 0,
+};
+const NAMES = Object.keys(NO_SUMS) as (keyof Sums)[];
+
+type Sums = typeof NO_SUMS;
 
 /** What one task has added; its holder keeps it, to take it away again. */
 export type Share = Sums & { state: TaskState };
@@ -26,17 +29,7 @@ export class Tally {
   readonly counts = Object.fromEntries(
     Object.values(TaskState).map((state) => [state, 0]),
   ) as Counts;
-  readonly sums: Sums = {
-    size: 0,
-    speed: 0,
-    countedSize: 0,
-    processed: 0,
-    scanProcessed: 0,
-    subTasks: 0,
-    failedFiles: 0,
-    failedFolders: 0,
-    cutOff: 0,
-  };
+  readonly sums = { ...NO_SUMS };
 
   /** Takes the task in, or puts what it says now in place of what it said before. */
   measure(task: zvTask, before: Share | undefined): Share {
@@ -51,17 +44,8 @@ export class Tally {
   }
 
   private add_(share: Share, sign: 1 | -1): void {
-    const { counts, sums } = this;
-    counts[share.state] += sign;
-    sums.size += sign * share.size;
-    sums.speed += sign * share.speed;
-    sums.countedSize += sign * share.countedSize;
-    sums.processed += sign * share.processed;
-    sums.scanProcessed += sign * share.scanProcessed;
-    sums.subTasks += sign * share.subTasks;
-    sums.failedFiles += sign * share.failedFiles;
-    sums.failedFolders += sign * share.failedFolders;
-    sums.cutOff += sign * share.cutOff;
+    this.counts[share.state] += sign;
+    for (const name of NAMES) this.sums[name] += sign * share[name];
   }
 }
 

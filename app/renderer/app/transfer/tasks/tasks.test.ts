@@ -299,7 +299,7 @@ it('restores a paused folder paused, though some of it had failed', async () => 
   expect(folder.getState()).toBe('error');
 });
 
-it('pauses what the user has taken up in a failed folder, however deep', async () => {
+it('is at work again, and can be paused, with what the user takes up in a failed folder', async () => {
   const [inner, folder] = [0, 1].map(() => new Folder(() => Promise.resolve([]), 'error'));
   const child = new File('error');
   inner!.restoreSubTasks([child]);
@@ -307,10 +307,10 @@ it('pauses what the user has taken up in a failed folder, however deep', async (
   const queue = queueOf([folder!]);
   child.restart();
   await pass(1000);
-  expect(states([folder!, inner!, child])).toBe('error error readying');
+  expect(states([folder!, inner!, child])).toBe('process process readying');
   queue.pause();
   await pass(1000);
-  expect(states([folder!, inner!, child])).toBe('error error pause');
+  expect(states([folder!, inner!, child])).toBe('pause pause pause');
   queue.restart();
   await pass(1000);
   expect(child.getState()).toBe('readying');

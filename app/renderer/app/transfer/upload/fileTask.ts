@@ -32,8 +32,6 @@ const SURELY_KEPT = 60 * 60 * 1000;
 const TASKS_AHEAD = 64;
 
 export interface FileTaskOptions extends Placement {
-  /** It takes the place of a file of its name. */
-  file_exist_option?: boolean;
   restored?: Partial<TaskOptions> & { tmpFileId?: string; isRetried?: boolean };
 }
 
@@ -62,9 +60,9 @@ export class FileTask extends zvTask {
     private readonly placement_: FileTaskOptions,
   ) {
     super(FILE_GRAPH, { ...place(placement_), type: 'file' });
-    const { fileNode, file_exist_option, restored } = placement_;
+    const { fileNode, restored } = placement_;
     this.fileNode_ = fileNode;
-    this.file_exist_option = file_exist_option ? REPLACE_EXISTING : KEEP_BOTH;
+    this.file_exist_option = fileNode._choice === 'replace' ? REPLACE_EXISTING : KEEP_BOTH;
     this.tmpFileId_ = restored?.tmpFileId;
     if (restored?.isRetried) this.retried_ = Date.now();
   }

@@ -19,6 +19,8 @@ export class LocalFileNode extends FileNode {
   _category: UploadCategory | undefined;
   /** The file of the cloud, as the user knew it, in whose place it may come; any other one stays. */
   _replaced: ReplacedFile | undefined;
+  /** What the user wants where its name is taken. Else both stay, and folders become one. */
+  _choice: 'skip' | 'replace' | undefined;
   /** Of a tree's root: the files and folders below it. */
   __total_tasks = 0;
   /** Of a folder: its children are not known yet, for it was restored or could not be read. */

@@ -9,6 +9,8 @@ import type { UploadWish } from './uploadWish';
 
 /** The children of a tree with more items than this are packed. */
 const LARGE_TREE = 500;
+/** No path holds it. */
+export const PATH_END = '\0';
 
 export type UploadFileRecord = ReturnType<typeof recordFileTask>;
 export type UploadGroupRecord = ReturnType<typeof recordBelongTask>;
@@ -56,9 +58,11 @@ export function recordBelongTask(group: BelongTask) {
 
 export function recordWish(wish: UploadWish) {
   const { destDir, isWhole } = wish.options;
+  // The window stands still while very many texts are stored, but not for one that is long.
+  const paths = wish.paths?.join(PATH_END) ?? null;
   return {
     ...recordTask(wish),
-    wish_: { paths: wish.paths ?? null, isWhole, destDir: destDir && recordFolder(destDir) },
+    wish_: { paths, isWhole, destDir: destDir && recordFolder(destDir) },
   };
 }
 

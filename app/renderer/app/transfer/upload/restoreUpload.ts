@@ -8,6 +8,7 @@ import { parseChoices, parseReplaced } from './conflicts/storedChoices';
 import { FileTask } from './fileTask';
 import { LocalFileNode, UPLOAD_CATEGORIES } from './localFileNode';
 import { parsePacked, unpackTask } from './packedTree';
+import { PATH_END } from './records';
 import { TreeTask, type UploadTask } from './treeTask';
 import { uploadEngine, type UploadEngine } from './uploadEngine';
 import { UploadWish } from './uploadWish';
@@ -33,7 +34,8 @@ function restoreWish(stored: Fields): UploadWish | undefined {
   if (!fileNode || !category || category === 'zvNote') return undefined;
   return new UploadWish({
     name: fileNode.getName(),
-    paths: Array.isArray(paths) ? paths.filter((path) => typeof path === 'string') : undefined,
+    // Older clients have stored a list.
+    paths: Array.isArray(paths) ? paths.map(String) : text(paths)?.split(PATH_END),
     uploadContext: { category, extraInfo: extraInfoOf(fields(stored.extraInfo_)) },
     destDir: restoreFolder(fields(destDir)),
     isWhole: isWhole === true,
@@ -94,6 +96,7 @@ function* restoreTask(
   if (!fileNode || !destDir || restored.state === TaskState.STOP) return undefined;
 
   fileNode.setReplaced(parseReplaced(stored.replaced_));
+  if (stored.overwrite_ === true) fileNode._choice = 'replace';
   const task = isFolder
     ? new TreeTask(engine, {
         fileNode,
@@ -107,7 +110,6 @@ function* restoreTask(
     : new FileTask(engine, {
         fileNode,
         destDir,
-        file_exist_option: stored.overwrite_ === true,
         restored: {
           ...restored,
           tmpFileId: text(stored.tmpFileId_),

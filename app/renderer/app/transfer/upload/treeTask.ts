@@ -7,11 +7,11 @@ import {
   TaskQueueState,
   TaskState,
   toErrorInfo,
+  type ExtraInfo,
   type ParentOptions,
   type zvTask,
 } from '../tasks';
 import { createFolder, remakeDestination } from './cloudFolders';
-import type { ConflictOptions } from './conflicts/conflictCheck';
 import { applyChoices, storeChoices, type StoredChoices } from './conflicts/storedChoices';
 import { CANNOT_OPEN } from './fileHash';
 import { FileTask } from './fileTask';
@@ -25,7 +25,6 @@ import type { UploadEngine } from './uploadEngine';
 export type UploadTask = FileTask | TreeTask;
 
 export interface TreeTaskOptions extends Placement {
-  options?: ConflictOptions;
   restored?: Partial<ParentOptions> & { choices?: StoredChoices };
 }
 
@@ -33,10 +32,8 @@ export interface TreeTaskOptions extends Placement {
 export class TreeTask extends FolderTask {
   private readonly fileNode_: LocalFileNode;
   private readonly destDirNode_: FileNode;
-  private options_: ConflictOptions | undefined;
+  /** What is to be left out or to replace something in it, as far as its children don't tell. */
   private choices_: StoredChoices | undefined;
-  /** The names of items that the user has skipped or taken out. */
-  private leftOut_: readonly string[] = [];
   /** The user has tried it again, which counts for whatever it needs to have made again. */
   private isRetried_ = false;
   /** The folder that it was to be made in is gone, or closed to the user. */
@@ -49,7 +46,6 @@ export class TreeTask extends FolderTask {
     super(place(placement_));
     this.fileNode_ = placement_.fileNode;
     this.destDirNode_ = placement_.destDir;
-    this.options_ = placement_.options;
     this.choices_ = placement_.restored?.choices;
     this.$on('subTaskChange', (child) => {
       // The queue is still at work on the child.
@@ -78,30 +74,21 @@ export class TreeTask extends FolderTask {
     return recordTreeTask(this);
   }
 
-  /** What is to be skipped or replaced in it, as far as its children don't tell. */
-  getChoices(): StoredChoices | undefined {
-    if (!this.hasPreload_)
-      return (this.choices_ ??= this.options_ && storeChoices(this.fileNode_, this.options_));
-    return this.leftOut_.length > 0 ? { skip: [...this.leftOut_], replace: [] } : undefined;
-  }
-
-  override restoreSubTasks(children: readonly UploadTask[]): void {
-    this.leftOut_ = this.choices_?.skip ?? [];
-    super.restoreSubTasks(children);
+  getChoices(): StoredChoices {
+    return (this.choices_ ??= storeChoices(this.fileNode_.getKidNodes()));
   }
 
   /** What the user takes out stays out, should the folder begin anew. */
   override removeSubTasks(children: readonly zvTask[]): void {
-    const lost = children.filter((child) => !child.isDone());
-    this.leftOut_ = [...this.leftOut_, ...lost.map((child) => child.getName())];
+    const { skip } = this.getChoices();
+    for (const child of children) if (!child.isDone()) skip.push(child.getName());
     super.removeSubTasks(children);
   }
 
   protected override async prepare_(): Promise<UploadTask[]> {
     if (this.fileNode_._unread) await this.readAgain_();
     const nodes = this.fileNode_.getKidNodes();
-    const wanted = nodes.filter((node) => !this.options_?.cancelQueue.has(node));
-    readAhead(this.engine_, wanted, this.fileNode_.getCategory());
+    readAhead(this.engine_, nodes.filter(isWanted), this.fileNode_.getCategory());
     await this.outlast_(
       () => this.createFolder_(),
       () => this.isAlive(),
@@ -109,14 +96,12 @@ export class TreeTask extends FolderTask {
     this.isRetried_ = false;
     const children = await buildTasks(this.engine_, nodes, {
       destDir: this.fileNode_,
-      options: this.options_,
       finished: this.placement_.finished,
+      extraInfo: () => this.getExtraInfo(),
     });
-    this.leftOut_ = nodes
-      .filter((node) => this.options_?.cancelQueue.has(node))
-      .map((node) => node.getName());
-    if (this.leftOut_.length > 0) this.leaveOut_();
-    for (const child of children) child.setExtraInfo(this.getExtraInfo());
+    const leftOut = nodes.filter((node) => !isWanted(node));
+    this.choices_ = { skip: leftOut.map((node) => node.getName()), replace: [] };
+    if (leftOut.length > 0) this.leaveOut_();
     // Without what the user has chosen to skip.
     this.size_ = children.reduce((sum, child) => sum + child.getSize(), 0);
     return children;
@@ -134,6 +119,8 @@ export class TreeTask extends FolderTask {
 
   /** A folder that is about to give up, now or at its turn, has not failed with its children. */
   protected override followQueue_(state: TaskQueueState): void {
+    // Only a retry wakes what a failed folder holds.
+    if (state === TaskQueueState.RUNNING && this.isFail()) this.isRetried_ = true;
     const givesUp = state === TaskQueueState.FAIL && this.childWithoutFolder_();
     if (!givesUp) super.followQueue_(state);
   }
@@ -161,15 +148,13 @@ export class TreeTask extends FolderTask {
     this.taskQueue_.letRun();
     this.dropChildren_();
     this.$emit('subTaskChange', child);
-    // A failed one may also have been restored with such a child.
-    const isRetried = this.isRetried_ || (this.isFail() && child.isRetried());
-    if (!isRetried) return this.fail_(child.getErrorInfo());
+    if (!this.isRetried_) return this.fail_(child.getErrorInfo());
     this.giveOnlyIn(this.getState(), TaskAction.RESTART);
   }
 
   /** As they were made for it and for all that lies below it. */
   private allChoices_(): StoredChoices {
-    const { skip = [], replace = [], replaced = {} } = this.getChoices() ?? {};
+    const { skip, replace, replaced } = this.getChoices();
     const all = { skip: [...skip], replace: [...replace], replaced: { ...replaced } };
     for (const child of this.getSubTasks() as UploadTask[]) {
       const name = child.getName();
@@ -205,7 +190,7 @@ export class TreeTask extends FolderTask {
       throw /^E[A-Z]+:/.test(error.message) ? new Error(CANNOT_OPEN.msg) : error;
     });
     const nodes = (await buildFileTree(content))[0]?.getKidNodes() ?? [];
-    this.options_ = this.choices_ && applyChoices(nodes, this.choices_);
+    applyChoices(nodes, this.getChoices());
     this.fileNode_.setKidNodes(nodes);
   }
 
@@ -239,17 +224,24 @@ function meansNoFolder(code: unknown): boolean {
   return code === resultCodes.folderGone || code === resultCodes.notAllowed;
 }
 
+function isWanted({ _choice }: LocalFileNode): boolean {
+  return _choice !== 'skip';
+}
+
+interface CommonWishes extends Pick<Placement, 'destDir' | 'finished'> {
+  extraInfo: (node: LocalFileNode) => ExtraInfo | undefined;
+}
+
 /** A task for each node that the user didn't skip, in their order. */
 export function buildTasks(
   engine: UploadEngine,
   nodes: readonly LocalFileNode[],
-  wishes: Pick<TreeTaskOptions, 'destDir' | 'options' | 'finished'>,
+  { extraInfo, ...common }: CommonWishes,
 ): Promise<UploadTask[]> {
-  const { options, ...common } = wishes;
-  const wanted = nodes.filter((node) => !options?.cancelQueue.has(node));
-  return mapInSteps(wanted, (fileNode) => {
-    if (fileNode.isDir()) return new TreeTask(engine, { fileNode, ...wishes });
-    const file_exist_option = options?.rewriteQueue.has(fileNode);
-    return new FileTask(engine, { fileNode, ...common, file_exist_option });
+  return mapInSteps(nodes.filter(isWanted), (fileNode) => {
+    const Task = fileNode.isDir() ? TreeTask : FileTask;
+    const task = new Task(engine, { fileNode, ...common });
+    task.setExtraInfo(extraInfo(fileNode));
+    return task;
   });
 }

@@ -119,13 +119,15 @@ function world(disk: Record<string, string>) {
       node,
       ...node.getKidNodes().flatMap(below),
     ];
-    const named = (names: string[]) =>
-      new Set(nodes.flatMap(below).filter((node) => names.includes(node.getName())));
-    const options = { cancelQueue: named(skip), rewriteQueue: named(replace) };
-    for (const node of options.rewriteQueue)
-      node.setReplaced({ file_id: `old ${node.getName()}`, file_sha: ['old'] });
-    const [task] = await buildTasks(engine, nodes, { destDir, options });
-    task!.setExtraInfo({ upload_id: 'own' });
+    for (const node of nodes.flatMap(below)) {
+      const name = node.getName();
+      if (skip.includes(name)) node._choice = 'skip';
+      if (!replace.includes(name)) continue;
+      node._choice = 'replace';
+      node.setReplaced({ file_id: `old ${name}`, file_sha: ['old'] });
+    }
+    const extraInfo = () => ({ upload_id: 'own' });
+    const [task] = await buildTasks(engine, nodes, { destDir, extraInfo });
     return task!;
   };
   return {
@@ -332,13 +334,12 @@ it('replaces a file of the cloud only once, however many folders bring one of it
     top: { dir_list: [{ dir_name: 'Work', dir_key: 'work' }] },
     work: { file_list: [{ filename: 'x.txt' }] },
   };
-  const options = await new ConflictCheck(new FileNode({ dir_key: 'top' }), folders, {
+  await new ConflictCheck(new FileNode({ dir_key: 'top' }), folders, {
     list: (key) => Promise.resolve(cloud[key]!),
     ask: ({ isFolder }) =>
       Promise.resolve({ selection: isFolder ? 'keep' : 'rewrite', applyall: true }),
   }).check();
-  const replacing = [...options!.rewriteQueue].map((node) => node.getRawPath());
-  expect(replacing).toEqual(['/a/Work/x.txt']);
+  expect(folders.map((folder) => folder.getKidNodes()[0]!._choice)).toEqual(['replace', undefined]);
 });
 
 it('asks by the newest word about each file, and apart about those that others have changed', async () => {
@@ -366,8 +367,8 @@ it('asks by the newest word about each file, and apart about those that others h
     ask,
   }).check();
   expect(ask.mock.calls.flat()).toMatchObject([
-    { name: 'mine 1', mayReplace: true, changed: 5, changedBy: undefined },
-    { name: 'theirs', mayReplace: true, changed: 9, changedBy: 'ben' },
+    { name: 'mine 1', mayReplace: true, changed: 1, broughtBy: undefined },
+    { name: 'theirs', mayReplace: true, changed: 1, broughtBy: 'ben', brought: 9 },
     { name: 'fixed', mayReplace: false },
   ]);
   expect(nodes[1]!.getReplaced()).toEqual({ file_id: 'mine 2', file_sha: ['newest'] });
@@ -444,13 +445,13 @@ it('offers to replace files of a team only where the user may edit', async () =>
     open: twin,
   };
   const top = new FileNode({ dir_key: 'top', zyvo_team_dir_info: { auth_level: 50 } });
-  const options = await new ConflictCheck(top, nodes, {
+  await new ConflictCheck(top, nodes, {
     list: (key) => Promise.resolve(cloud[key]!),
     ask: ({ isFolder, mayReplace }) =>
       Promise.resolve({ selection: !isFolder && mayReplace ? 'rewrite' : 'keep', applyall: true }),
   }).check();
-  expect([...options!.rewriteQueue].map((node) => node.getRawPath())).toEqual(['/T/open/x.txt']);
-  expect(options!.cancelQueue.size).toBe(0);
+  const [file, folder] = nodes[0]!.getKidNodes();
+  expect([file!._choice, folder!.getKidNodes()[0]!._choice]).toEqual([undefined, 'replace']);
 });
 
 describe('a folder', () => {

@@ -9,7 +9,7 @@ import { spaceOf } from '@shared/spaces';
 import { zvToast } from '@shared/ui';
 import { zvTaskQueue, type ExtraInfo, type zvTask } from '../tasks';
 import { BelongTask, type BelongInfo } from './belongTask';
-import { ConflictCheck, type ConflictOptions } from './conflicts/conflictCheck';
+import { ConflictCheck } from './conflicts/conflictCheck';
 import { popConflictTip } from './conflicts/popConflictTip';
 import type { LocalFileNode, UploadCategory } from './localFileNode';
 import { nativeOpenUpload, selectFile, selectFolder } from './localSelection';
@@ -32,7 +32,7 @@ export interface SubmitOptions {
   /** Only without the check: every file replaces the one of its name. */
   file_exist_option?: boolean;
   finished?: Finished;
-  /** Asked once the names are compared, which may take long. */
+  /** Asked once the names are compared and there are tasks, which may take long. */
   mayGoOn?: () => Promise<boolean>;
   /** Until then, names are compared though the service is away, and the user is asked about them. */
   cancelled?: AbortSignal;
@@ -75,13 +75,15 @@ async function submitUpload(
     console.error('##task count is out###');
     throw Object.assign(new Error('task count is out'), { ret: 0, msg: TOO_MANY });
   }
-  const options: ConflictOptions | undefined = bIgnoreConflictCheck
-    ? { cancelQueue: new Set(), rewriteQueue: new Set(file_exist_option ? fileNodes : []) }
-    : await settleConflicts(destDir, fileNodes, given);
-  if (!options || (given.mayGoOn && !(await given.mayGoOn()))) return [];
-  const tasks = await buildTasks(uploadEngine, fileNodes, { destDir, options, finished });
-  for (const task of tasks)
-    task.setExtraInfo({ ...extraInfo, upload_id: uploadId(task, extraInfo) });
+  if (!bIgnoreConflictCheck && !(await settleConflicts(destDir, fileNodes, given))) return [];
+  if (file_exist_option) for (const node of fileNodes) node._choice = 'replace';
+  const { wish = crypto.randomUUID() } = extraInfo ?? {};
+  const tasks = await buildTasks(uploadEngine, fileNodes, {
+    destDir,
+    finished,
+    extraInfo: (node) => ({ ...extraInfo, upload_id: uploadId(node, wish) }),
+  });
+  if (given.mayGoOn && !(await given.mayGoOn())) return [];
   if (!belongInfo) {
     zvUploader.addTask(tasks);
     return tasks;
@@ -92,8 +94,8 @@ async function submitUpload(
 }
 
 /** A wish that is carried out again after a crash makes the same uploads. */
-function uploadId(task: UploadTask, { wish = task.uniqueId_ }: ExtraInfo = {}): string {
-  return bytesToHex(sha1(utf8ToBytes(`${wish} ${task.getFileNode().getRawPath()}`)));
+function uploadId(node: LocalFileNode, wish: string): string {
+  return bytesToHex(sha1(utf8ToBytes(`${wish} ${node.getRawPath()}`)));
 }
 
 async function settleConflicts(
@@ -101,9 +103,11 @@ async function settleConflicts(
   nodes: readonly LocalFileNode[],
   { belongInfo, extraInfo, cancelled }: SubmitOptions,
 ) {
-  const list = (dirKey: string) =>
-    spaceOf(belongInfo?.name).listAll?.(dirKey) ??
-    driveOf(extraInfo?.team_uin).disk().fetchDirFileListAll(dirKey);
+  const list = async (dirKey: string) => {
+    const { dir_list, file_list = [] } = await (spaceOf(belongInfo?.name).listAll?.(dirKey) ??
+      driveOf(extraInfo?.team_uin).disk().fetchDirFileListAll(dirKey));
+    return { dir_list, file_list: file_list.map(withoutOwnName) };
+  };
   const look = async (files: FileItem[]) => {
     const known = files.map((file) => new FileNode(file));
     const { file_list = [] } = await driveOf(extraInfo?.team_uin).fetchFileInfo(known);

@@ -41,6 +41,8 @@ export interface ItemView {
   toolbarItems: Readonly<Ref<MenuEntry[]>>;
   isToolbarHidden: Readonly<Ref<boolean>>;
   itemClick: (node: FileNode) => void;
+  /** By key, where the item's menu offers it. */
+  itemRename: (node: FileNode) => void;
   itemContextmenu: (position: Position) => void;
   toolbarClick: (method: string, entry: MenuEntry) => void;
   /** Sends an operation for the nodes, or for the selected ones. */
@@ -91,6 +93,10 @@ export function useItemView(options: ItemViewOptions): ItemView {
     ...menus,
     clearSelected,
     doOperatorAction,
+    itemRename(node) {
+      const isOffered = options.menuItems([node]).some(({ method }) => method === 'rename');
+      if (isOffered) doOperatorAction('rename', [node]);
+    },
     itemClick(node) {
       clearSelected();
       zvContextmenu.hide();

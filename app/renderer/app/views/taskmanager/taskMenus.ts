@@ -1,5 +1,5 @@
 import type { WindowStore } from '@core/store';
-import { wantsPassword, type ListedTask } from '@features/transfers';
+import { isOffline, wantsPassword, type ListedTask } from '@features/transfers';
 import { zvConfirm, type MenuEntry } from '@shared/ui';
 import { ParentTask, TaskState } from '@transfer/tasks';
 import type { TaskGroups } from './taskGroups';
@@ -71,7 +71,8 @@ export function taskCommands(store: WindowStore, task: ListedTask): Command[] {
         command('清空已完成', 'removeRecord', () => store.dispatch('manager/removeRecord')),
       ];
     default:
-      return [];
+      // Nothing else stops what the service has still to begin.
+      return isOffline(task) ? [cancel] : [];
   }
 }
 

@@ -9,6 +9,7 @@ import { chooseFilesDialog } from '@features/chooseFiles';
 import { newDriveRoot } from '@features/upload/destinations';
 import { failureText } from '@shared/base/failureText';
 import { FileNode } from '@shared/model/fileNode';
+import { nameMistake } from '@shared/model/nameMistake';
 import { driveOf } from '@shared/requests/diskServices';
 import { placeOf, type Space } from '@shared/spaces';
 import { zvInputBox, zvLimit, zvToast } from '@shared/ui';
@@ -136,6 +137,8 @@ export const teamFileModule = defineModule({
       if (!root) return;
       const place = here();
       const create = async (name: string) => {
+        const mistake = nameMistake(name);
+        if (mistake) return zvToast.error(zvLimit(mistake));
         const folder = new FileNode(await spaceInTeam(root).createDir(placeOf(root), name));
         root.unshiftNode(folder);
         if (place.isCurrent()) commit('setManagingDirNode', folder);

@@ -116,9 +116,9 @@ export const teamInfoModule = defineModule({
       await modify(state, { mailAddress }, { mail_addr: mailAddress });
     },
 
-    async modifyPhone({ state }, phoneNumber: string) {
-      await modify(state, { phoneNumber }, { phone_number: phoneNumber });
-    },
+    /** Answers whether it holds now. */
+    modifyPhone: ({ state }, phoneNumber: string): Promise<boolean> =>
+      modify(state, { phoneNumber }, { phone_number: phoneNumber }),
 
     async modifyCreaterName({ state }, name: string) {
       const { curTeamNode: team, teamInfo: record } = state;

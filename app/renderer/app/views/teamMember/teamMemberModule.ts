@@ -156,9 +156,9 @@ export const teamMemberModule = defineModule({
     },
 
     async confirmRenameMember({ state: { curTeamNode: team } }, member: TeamMember) {
-      if (!team || !isNameFit(member)) return;
       const name = member.getTempname();
       if (name === member.getName()) return endRenaming(member);
+      if (!team || !isNameFit(member)) return;
       const request = serviceOf(team).modifyMember({ uin: member.getUin(), name });
       if (await tellOutcome(request, '重命名成功')) member.setName(name);
       endRenaming(member);

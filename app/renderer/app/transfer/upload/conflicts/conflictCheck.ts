@@ -5,20 +5,16 @@ import { teamAuth } from '@shared/model/teamAuth';
 import { isOutage, LONGEST_OUTAGE, outlastOutage } from '../../tasks';
 import type { LocalFileNode } from '../localFileNode';
 
-/** The nodes, of any depth, to leave out and to upload in the place of a file of their name. */
-export interface ConflictOptions {
-  cancelQueue: ReadonlySet<LocalFileNode>;
-  rewriteQueue: ReadonlySet<LocalFileNode>;
-}
-
 /** What the user is asked about. */
 export interface Conflict {
   name: string;
   isFolder: boolean;
   mayReplace: boolean;
-  /** When the cloud's file was last changed there, and by whom if that was another person. */
+  /** The date of the cloud's file, as lists show it. */
   changed?: number;
-  changedBy?: string;
+  /** Who else has brought it, and when: it may be older than that. */
+  broughtBy?: string;
+  brought?: number;
 }
 
 export interface ConflictAnswer {
@@ -45,10 +41,11 @@ interface TakenNames {
 /** So many folders are asked for at a time. */
 const AT_ONCE = 8;
 
-/** Compares the names of one submission with those of its destination, and asks about each twin. */
+/**
+ * Compares the names of one submission with those of its destination, asks about each twin, and notes what
+ * the user wants with it.
+ */
 export class ConflictCheck {
-  private readonly cancelQueue = new Set<LocalFileNode>();
-  private readonly rewriteQueue = new Set<LocalFileNode>();
   private readonly forAll: Partial<
     Record<'folder' | 'file' | 'othersFile' | 'fixedFile', ConflictAnswer['selection']>
   > = {};
@@ -62,14 +59,13 @@ export class ConflictCheck {
     private readonly parts: ConflictParts,
   ) {}
 
-  /** Nothing when the user stopped the transfer. */
-  async check(): Promise<ConflictOptions | undefined> {
-    const goesOn = await this.checkConflict(
+  /** False when the user stopped the transfer. */
+  check(): Promise<boolean> {
+    return this.checkConflict(
       this.fileNodes,
       this.destDir.getId(),
       this.destDir.getTeamInfo()?.auth_level,
     );
-    return goesOn ? { cancelQueue: this.cancelQueue, rewriteQueue: this.rewriteQueue } : undefined;
   }
 
   private async checkConflict(
@@ -87,13 +83,14 @@ export class ConflictCheck {
         name,
         isFolder: node.isDir(),
         mayReplace,
-        changed: twin?.ext_info?.upload_time ?? twin?.file_ctime,
-        changedBy: twin?.ext_info?.upload_nickname,
+        changed: twin?.file_mtime,
+        broughtBy: twin?.ext_info?.upload_nickname,
+        brought: twin?.ext_info?.upload_time ?? twin?.file_ctime,
       });
       if (!selection) return false;
-      if (selection === 'ignore') this.cancelQueue.add(node);
+      if (selection === 'ignore') node._choice = 'skip';
       else if (selection === 'rewrite') {
-        this.rewriteQueue.add(node);
+        node._choice = 'replace';
         // The answer holds for what the user was asked about, however long the upload then waits.
         node.setReplaced({ file_id: twin!.file_id, file_sha: [twin!.file_sha ?? ''] });
         // Another file of this name, from elsewhere on this computer, must not replace the new one.
@@ -167,8 +164,8 @@ export class ConflictCheck {
 
   /** What is answered for all of one's own files doesn't hold for those that others have changed. */
   private async select(conflict: Conflict): Promise<ConflictAnswer['selection'] | undefined> {
-    const { isFolder, mayReplace, changedBy } = conflict;
-    const fileKind = mayReplace ? (changedBy ? 'othersFile' : 'file') : 'fixedFile';
+    const { isFolder, mayReplace, broughtBy } = conflict;
+    const fileKind = mayReplace ? (broughtBy ? 'othersFile' : 'file') : 'fixedFile';
     const kind = isFolder ? 'folder' : fileKind;
     if (this.forAll[kind]) return this.forAll[kind];
     const answer = await this.parts.ask(conflict);

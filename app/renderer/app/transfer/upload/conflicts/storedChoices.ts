@@ -1,7 +1,6 @@
 import type { ReplacedFile } from '@protocol';
 import { fields, text } from '../../records/storedValues';
 import type { LocalFileNode } from '../localFileNode';
-import type { ConflictOptions } from './conflictCheck';
 
 /** What the user chose for the items of a folder that has no tasks yet, by their paths below it. */
 export interface StoredChoices {
@@ -11,37 +10,25 @@ export interface StoredChoices {
   replaced?: Record<string, ReplacedFile>;
 }
 
-export function storeChoices(
-  folder: LocalFileNode,
-  { cancelQueue, rewriteQueue }: ConflictOptions,
-): StoredChoices {
+export function storeChoices(nodes: LocalFileNode[]): StoredChoices {
   const replaced: Record<string, ReplacedFile> = {};
   const choices: StoredChoices = { skip: [], replace: [], replaced };
-  if (cancelQueue.size + rewriteQueue.size === 0) return choices;
-  visit(folder.getKidNodes(), '', (node, path) => {
-    if (cancelQueue.has(node)) choices.skip.push(path);
-    else if (rewriteQueue.has(node)) {
-      choices.replace.push(path);
-      const file = node.getReplaced();
-      if (file) replaced[path] = file;
-    }
+  visit(nodes, '', (node, path) => {
+    if (!node._choice) return;
+    choices[node._choice].push(path);
+    const file = node.getReplaced();
+    if (file) replaced[path] = file;
   });
   return choices;
 }
 
 /** The same choices for the folder's items as they were read again. */
-export function applyChoices(nodes: LocalFileNode[], choices: StoredChoices): ConflictOptions {
+export function applyChoices(nodes: LocalFileNode[], choices: StoredChoices): void {
   const [skip, replace] = [new Set(choices.skip), new Set(choices.replace)];
-  const [cancelQueue, rewriteQueue] = [new Set<LocalFileNode>(), new Set<LocalFileNode>()];
-  if (skip.size + replace.size === 0) return { cancelQueue, rewriteQueue };
   visit(nodes, '', (node, path) => {
-    if (skip.has(path)) cancelQueue.add(node);
-    else if (replace.has(path)) {
-      rewriteQueue.add(node);
-      node.setReplaced(choices.replaced?.[path]);
-    }
+    node._choice = skip.has(path) ? 'skip' : replace.has(path) ? 'replace' : undefined;
+    node.setReplaced(choices.replaced?.[path]);
   });
-  return { cancelQueue, rewriteQueue };
 }
 
 export function parseChoices(stored: unknown): StoredChoices {

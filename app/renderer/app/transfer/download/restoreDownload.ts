@@ -1,14 +1,7 @@
 import { TaskState } from '../tasks';
-import type { DownloadOptions } from './downloadOptions';
 import { parseRecord } from './downloadRecord';
 import { FileTask } from './fileTask';
-import { TreeTask } from './treeTask';
-
-export type DownloadTask = FileTask | TreeTask;
-
-export function createDownload(options: DownloadOptions): DownloadTask {
-  return options.fileNode.isDir() ? new TreeTask(options) : new FileTask(options);
-}
+import { TreeTask, type DownloadTask } from './treeTask';
 
 /** Nothing for a damaged record. A folder with a damaged child is listed anew, so that none is lost. */
 export function restoreDownload(

@@ -1,0 +1,1 @@
+export function isOwnSocket(name: string): boolean;
