@@ -51,6 +51,11 @@ export default typescript.config(
             'MemberExpression[object.property.name="relq"][property.name="invoke"], MemberExpression[object.callee.name="bridge"][property.name="sdk"]',
           message: 'Ask by shared/requests, which shows what takes long and sends a change once.',
         },
+        {
+          selector:
+            'CallExpression[callee.object.name="zvToast"] CallExpression[callee.name="failureText"]',
+          message: 'Tell by tellFailure or tellOfFailure, which also offer the way on.',
+        },
       ],
     },
   },

@@ -19,4 +19,4 @@ export type { CommandAnswer, CommandName, CommandRequest, RequestSpace } from '.
 export { isFileDate, latestTime, timeTaken } from './dates';
 export { LARGEST_ENCLOSED_CONTENT } from './enclosedContent';
 export { isRepeatable, type ChangingCommand } from './repeatableCommands';
-export { resultCodes, resultText } from './resultCodes';
+export { resultCodes, resultText, type RefusalCode } from './resultCodes';

@@ -81,6 +81,9 @@ export const resultCodes = {
   notOwnGroupItem: 401752,
   tooManyGroups: 401753,
   invitationEnded: 401754,
+  /** A group takes its owner's space, and only the owner can free some. */
+  ownerSpaceFull: 401755,
+  ownerRestricted: 401756,
   inboxGone: 401761,
   inboxClosed: 401762,
   inboxEnded: 401763,
@@ -112,11 +115,21 @@ export const resultCodes = {
   uploadIncomplete: 400502,
   /** Another whole content has the same SHA-1. */
   contentTaken: 400503,
+  /** The disk of the service's computer, whatever space the account has. */
+  serviceDiskFull: 400504,
   /** What came is not what was announced. */
   uploadMismatch: -89004,
+  pageUploadGone: -89012,
+  pageSignInEnded: 190051,
 } as const;
 
-const texts: Record<number, string> = {
+/** Each stands below with what a person reads. */
+export type RefusalCode = Exclude<(typeof resultCodes)[keyof typeof resultCodes], 0>;
+
+/** Where the user can do something about a refusal. Their window leads there. */
+export type WayOn = 'recycleBin' | 'account' | 'safebox' | 'appeal';
+
+const refusals: Record<RefusalCode, string | readonly [text: string, way: WayOn]> = {
   [resultCodes.folderGone]: '文件夹不存在或已被删除',
   [resultCodes.fileGone]: '文件不存在或已被删除',
   [resultCodes.wrongIndependentPassword]: '密码错误',
@@ -124,16 +137,16 @@ const texts: Record<number, string> = {
   [resultCodes.shareExpired]: '分享链接已过期',
   [resultCodes.shareUsedUp]: '分享链接的访问次数已用完',
   [resultCodes.archivePassword]: '压缩包需要密码，或密码错误',
-  [resultCodes.noSpaceLeft]: '空间不足',
+  [resultCodes.noSpaceLeft]: ['空间不足', 'recycleBin'],
   [resultCodes.noteGone]: '笔记不存在或已被删除',
-  [resultCodes.noSafebox]: '尚未开通保险箱',
+  [resultCodes.noSafebox]: ['尚未开通保险箱', 'safebox'],
   [resultCodes.safeboxLocked]: '密码错误次数过多，保险箱今日已锁定',
-  [resultCodes.safeTokenEnded]: '内容在保险箱中，请先输入保险箱密码',
-  [resultCodes.sharingDisabled]: '该账号的分享功能已被停用',
-  [resultCodes.accountRestricted]: '空间已超出容量，账号功能受限',
+  [resultCodes.safeTokenEnded]: ['内容在保险箱中，请先输入保险箱密码', 'safebox'],
+  [resultCodes.sharingDisabled]: ['该账号的分享功能已被停用', 'appeal'],
+  [resultCodes.accountRestricted]: ['空间已超出容量，账号功能受限', 'account'],
   [resultCodes.sharedItemsGone]: '分享的内容已被删除',
   [resultCodes.shareReported]: '分享链接被举报，无法访问',
-  [resultCodes.contentBlocked]: '该文件因违规无法使用',
+  [resultCodes.contentBlocked]: ['该文件因违规无法使用', 'appeal'],
   [resultCodes.accountBlocked]: '该账号已被停用',
 
   [resultCodes.sessionEnded]: '登录态已失效，请重新登录',
@@ -167,7 +180,7 @@ const texts: Record<number, string> = {
   [resultCodes.independentPasswordSet]: '已设置独立密码',
   [resultCodes.noIndependentPassword]: '尚未设置独立密码',
   [resultCodes.tooManyTries]: '密码错误次数过多，请稍后再试',
-  [resultCodes.wrongSafeboxPassword]: '保险箱密码已变更，请重新验证',
+  [resultCodes.wrongSafeboxPassword]: ['保险箱密码已变更，请重新验证', 'safebox'],
   [resultCodes.wrongAnswers]: '安全问题的答案错误',
   [resultCodes.wrongVerifyCode]: '验证码错误或已失效',
   [resultCodes.verifyCodeTooSoon]: '验证码刚刚已发送，请一分钟后再试',
@@ -192,6 +205,8 @@ const texts: Record<number, string> = {
   [resultCodes.notOwnGroupItem]: '不能修改或删除其他成员添加的内容',
   [resultCodes.tooManyGroups]: '共享组的数量超出上限',
   [resultCodes.invitationEnded]: '邀请已失效',
+  [resultCodes.ownerSpaceFull]: '共享组创建人的空间不足，请联系其清理',
+  [resultCodes.ownerRestricted]: '共享组创建人的账号功能受限，请联系其处理',
   [resultCodes.inboxGone]: '收集链接不存在或已失效',
   [resultCodes.inboxClosed]: '文件收集已停止',
   [resultCodes.inboxEnded]: '文件收集已截止',
@@ -221,10 +236,22 @@ const texts: Record<number, string> = {
   [resultCodes.uploadGone]: '上传已失效，请重新上传',
   [resultCodes.uploadIncomplete]: '文件尚未上传完整',
   [resultCodes.contentTaken]: '服务中已有SHA-1相同的另一份内容，无法保存该文件',
+  [resultCodes.serviceDiskFull]: '服务所在电脑的磁盘空间不足，请稍后再试',
   [resultCodes.uploadMismatch]: '收到的内容与文件不符，本地文件可能已变更',
+  [resultCodes.pageUploadGone]: '上传已失效，请重新上传',
+  [resultCodes.pageSignInEnded]: '登录态已失效，请重新登录',
 };
+
+function lineOf(code: number): readonly [text: string, way?: WayOn] {
+  const line = (refusals as Partial<Record<number, string | [string, WayOn]>>)[code];
+  return typeof line === 'object' ? line : [line ?? `操作失败（${code}）`];
+}
 
 /** The text that a person reads for a code. */
 export function resultText(code: number): string {
-  return texts[code] ?? `操作失败（${code}）`;
+  return lineOf(code)[0];
+}
+
+export function wayOn(code: number): WayOn | undefined {
+  return lineOf(code)[1];
 }

@@ -1,11 +1,10 @@
 import { markRaw } from 'vue';
 import { defineModule } from '@core/defineModule';
 import type { NoteItem } from '@protocol';
-import { failureText } from '@shared/base/failureText';
 import { pause } from '@shared/base/pause';
 import { NoteNode, NoteType } from '@shared/model/noteNode';
 import { request } from '@shared/requests/request';
-import { zvContextmenu, zvToast } from '@shared/ui';
+import { tellFailure, zvContextmenu, zvToast } from '@shared/ui';
 import { daySections } from './daySections';
 import { forgetEditor, withEditor, type EditorContent } from './noteEditorFrame';
 import { endSaving, saveContent, saveUnsaved } from './saving';
@@ -95,7 +94,7 @@ export const noteModule = defineModule({
           void this.dispatch('openNote', state.noteList[0]);
         }
       } catch (failure) {
-        if (turn === state.listTurn) zvToast.error(failureText(failure, ''));
+        if (turn === state.listTurn) tellFailure(failure, '');
       } finally {
         if (turn === state.listTurn) state.isBusy = false;
       }
@@ -130,7 +129,7 @@ export const noteModule = defineModule({
         if (note.getContent()) await pause(SHOWN_AFTER);
         else await loadContent(note);
       } catch (failure) {
-        if (turn === state.openingTurn) zvToast.error(failureText(failure, ''));
+        if (turn === state.openingTurn) tellFailure(failure, '');
         return;
       }
       if (turn !== state.openingTurn) return;
@@ -169,7 +168,7 @@ export const noteModule = defineModule({
         if (note.getId()) await request.webapp({ name: 'NoteDelete', data });
       } catch (failure) {
         state.deleting.delete(note);
-        zvToast.error(failureText(failure, ''));
+        tellFailure(failure, '');
         return false;
       }
       void this.dispatch('removeLocalNote', note);

@@ -3,7 +3,7 @@ import { resultCodes } from '@protocol/resultCodes';
 import { failureText } from '@shared/base/failureText';
 import type { NoteNode } from '@shared/model/noteNode';
 import { request } from '@shared/requests/request';
-import { zvToast } from '@shared/ui';
+import { tellOfFailure, zvToast } from '@shared/ui';
 import { SaveState, withEditor, type EditorContent } from './noteEditorFrame';
 import type { OlderNoteState } from './noteModule';
 
@@ -86,7 +86,7 @@ async function send(state: OlderNoteState, note: NoteNode, isAuto: boolean): Pro
     if (note_id) takeId(state, note, note_id);
   } catch (failure) {
     note.setStatus('');
-    if (!isAuto) zvToast.error(`保存失败:${failureText(failure, '')}`);
+    if (!isAuto) tellOfFailure(failure, `保存失败:${failureText(failure, '')}`);
     return tellEditor(state, note, SaveState.failed);
   }
   note.setStatus('saved');

@@ -11,7 +11,7 @@ import type { Account, AccountKind } from '../store/accounts';
 import { newKey } from '../store/keys';
 import type { Ticket } from '../store/tickets';
 import { hashPassword, passwordMatches } from './passwords';
-import { WrongTries } from './wrongTries';
+import { waitText, WrongTries } from './wrongTries';
 
 const HOUR = 60 * 60 * 1000;
 const day = 24 * HOUR;
@@ -36,6 +36,7 @@ export const usualLifetimes: TicketLifetimes = {
 /** The tickets with which the login program and the client prove who signed in. */
 export interface SignInTickets {
   login_type: AccountKind;
+  account: string;
   uin: number;
   nick_name: string;
   st: string;
@@ -139,11 +140,11 @@ export class SignIn {
     const isKnown =
       account && this.store.tickets.find('machine', machineTicket(account.uin, machine));
     const guesser = isKnown ? `machine ${machine}` : network;
-    const wait = Math.ceil(this.wrongTries.waitFor(guesser, guessed) / 1000);
+    const wait = this.wrongTries.waitFor(guesser, guessed);
     if (wait > 0) {
       // Somebody else may have guessed there.
       const where = isKnown ? '' : '您所在的网络中';
-      throw new SignInError(429, 410006, `${where}密码错误次数过多，请在 ${wait} 秒后重试`);
+      throw new SignInError(429, 410006, where + waitText(wait));
     }
     // Counted before the slow check, so that many tries at once are counted too.
     this.wrongTries.add(guesser, guessed);
@@ -243,6 +244,7 @@ export class SignIn {
     const { tickets } = this.store;
     return {
       login_type: account.kind,
+      account: account.name,
       uin,
       nick_name: account.nickname,
       st: tickets.issue('st', uin, session, signIn),

@@ -7,6 +7,13 @@ const MOST_GUESSERS = 10_000;
 const MOST_NAMES = 100;
 const FURTHER_NAMES = '';
 
+/** What a person reads who has to wait. */
+export function waitText(milliseconds: number): string {
+  const seconds = Math.ceil(milliseconds / 1000);
+  const time = seconds <= 60 ? `${seconds} 秒` : `${Math.ceil(seconds / 60)} 分钟`;
+  return `密码错误次数过多，请在 ${time}后重试`;
+}
+
 interface Tries {
   count: number;
   last: number;

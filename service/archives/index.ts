@@ -71,7 +71,7 @@ export function startArchives(core: ServiceCore): ServicePart {
         }
         const task = await tasks.findSoon(context.caller, Number(request.task_id));
         if (!task) throw new Refusal(resultCodes.archiveTaskGone);
-        if (task.status === 'failed') throw new Refusal(task.retcode, task.retmsg);
+        if (task.status === 'failed') throw Refusal.again(task);
         const percent = Math.min(99, Math.floor(task.progress));
         return task.status === 'done'
           ? { decompress_status: DecompressStatus.finished, decompress_progress: 100 }

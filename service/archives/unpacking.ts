@@ -72,7 +72,7 @@ async function unpackAndPlace(
     .read(wish, 'unpackedFiles', archive, wanted, task.folder)
     .catch(blameArchive);
   if (outcome === 'locked') throw new Refusal(resultCodes.archivePassword);
-  if (outcome === 'diskFull') throw new Refusal(resultCodes.noSpaceLeft);
+  if (outcome === 'diskFull') throw new Refusal(resultCodes.serviceDiskFull);
   const check = () => {
     if (!mayStillRead(task, file)) throw new Refusal(resultCodes.fileGone);
   };

@@ -1,6 +1,7 @@
 import { resultCodes, type ExtReqHead } from '@protocol';
 import { Refusal } from '../refusal';
 import { isFile, remembered, type Item, type Need } from '../rights';
+import type { Store } from '../store';
 import type { DriveFile } from '../store/files';
 import type { Folder, FolderSize } from '../store/folders';
 import type { Space } from '../store/spaces';
@@ -23,6 +24,20 @@ export function spaceOfHead(context: CommandContext, need: Need): Space {
   const top = context.store.folders.byId(space.top_folder)!;
   context.rights.check(context.caller, need, top, resultCodes.notAllowed);
   return space;
+}
+
+/** Who has been put out of a team hears that, and not that its items are gone. */
+export function toldOutsider(
+  store: Store,
+  uin: number,
+  team: number | undefined,
+  error: unknown,
+): unknown {
+  const isGone =
+    error instanceof Refusal &&
+    (error.code === resultCodes.folderGone || error.code === resultCodes.fileGone);
+  const isOut = team !== undefined && !store.teams.member(team, uin);
+  return isGone && isOut ? new Refusal(resultCodes.notInTeam) : error;
 }
 
 /** For a command that brings no token. A space that wants one asks whether the session has one. */
@@ -108,6 +123,9 @@ export function requireInPlace(actor: Actor, item: Item, seenIn: string | undefi
 }
 
 /** Refuses what would take more bytes than the target's space has left. */
-export function checkSpace({ store }: Actor, target: Folder, bytes: number): void {
-  if (bytes > store.spaces.freeBytes(target.space)) throw new Refusal(resultCodes.noSpaceLeft);
+export function checkSpace({ store, caller }: Actor, target: Folder, bytes: number): void {
+  if (bytes <= store.spaces.freeBytes(target.space)) return;
+  const { owner, total_space } = store.spaces.byId(target.space)!;
+  const isOthers = total_space === null && owner !== caller.uin;
+  throw new Refusal(isOthers ? resultCodes.ownerSpaceFull : resultCodes.noSpaceLeft);
 }

@@ -582,9 +582,19 @@ it('keeps settings and the independent password of the user', async () => {
   expect(await user.command('PwdVerify', { pwd_md5, is_get_pwd_token: true })).toEqual({
     pwd_token: expect.stringMatching(/^\S{40,}$/),
   });
-  await expect(user.command('PwdDelete', { pwd_md5: 'f'.repeat(32) })).rejects.toEqual(
+  const wrong = { pwd_md5: 'f'.repeat(32) };
+  await expect(user.command('PwdDelete', wrong)).rejects.toEqual(
     refusedWith(resultCodes.wrongIndependentPassword),
   );
+  // Guesses at another machine hold up only that one.
+  const guesser = await service.signInUser(user.tickets.account);
+  for (let count = 0; count < 5; count += 1) {
+    await guesser.command('PwdVerify', wrong).catch(() => {});
+  }
+  await expect(guesser.command('PwdVerify', { pwd_md5 })).rejects.toMatchObject({
+    ret: resultCodes.tooManyTries,
+    message: expect.stringMatching(/请在 \d 秒后重试/),
+  });
   await user.command('PwdDelete', { pwd_md5 });
   expect((await user.command('DiskUserInfoGet', {})).is_pwd_open).toBe(false);
 });

@@ -1,5 +1,6 @@
 import { resultCodes } from '@protocol';
 import { hashPassword, passwordMatches } from '../accounts/passwords';
+import { waitText } from '../accounts/wrongTries';
 import { Refusal } from '../refusal';
 import type { CommandContext, SlowCommands } from './command';
 
@@ -52,20 +53,27 @@ function replacePassword(context: CommandContext, hash: string | null): Record<s
   return {};
 }
 
-/** Refuses a wrong digest, and every one after too many of them. */
+/**
+ * Refuses a wrong digest, and every one after too many of them. Who guesses holds up no sign-in in which the
+ * right one was given before.
+ */
 export async function checkPassword(
-  context: Pick<CommandContext, 'account' | 'wrongTries'>,
+  context: Pick<CommandContext, 'account' | 'session' | 'store' | 'wrongTries'>,
   digest: string | undefined,
 ): Promise<void> {
-  const hash = context.account.independent_password;
+  const { account, session, store, wrongTries } = context;
+  const hash = account.independent_password;
   if (!hash) throw new Refusal(resultCodes.noIndependentPassword);
-  const guessed = [`account ${context.account.uin}`, 'independent password'] as const;
-  if (context.wrongTries.waitFor(...guessed) > 0) throw new Refusal(resultCodes.tooManyTries);
-  context.wrongTries.add(...guessed);
-  if (!(await passwordMatches(digest ?? '', hash, context.account.uin))) {
+  const isKnown = store.tickets.has('independent password', session);
+  const guesser = isKnown ? `session ${session}` : `account ${account.uin}`;
+  const guessed = [guesser, 'independent password'] as const;
+  const wait = wrongTries.waitFor(...guessed);
+  if (wait > 0) throw new Refusal(resultCodes.tooManyTries, waitText(wait));
+  wrongTries.add(...guessed);
+  if (!(await passwordMatches(digest ?? '', hash, account.uin))) {
     throw new Refusal(resultCodes.wrongIndependentPassword);
   }
-  context.wrongTries.forget(...guessed);
+  wrongTries.forget(...guessed);
 }
 
 function hashDigest({ account }: CommandContext, digest: string | undefined): Promise<string> {

@@ -7,6 +7,7 @@ import {
 } from '@protocol';
 import type { ServiceCore, ServicePart } from '../part';
 import { driveRule } from '../rights/driveRule';
+import { teamOfHead, toldOutsider } from './access';
 import { accountCommands } from './account';
 import { activityCommands } from './activity';
 import {
@@ -118,6 +119,8 @@ export class CommandTable {
     const finish = await this.preparations[name]?.(request, caller.account.uin);
     try {
       return await this.carryOutPrepared(name, { head, request }, caller, memory);
+    } catch (error) {
+      throw toldOutsider(caller.store, caller.account.uin, teamOfHead(head), error);
     } finally {
       finish?.();
     }

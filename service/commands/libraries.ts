@@ -2,7 +2,7 @@ import { resultCodes, type PicGroup } from '@protocol';
 import { Refusal } from '../refusal';
 import { Library } from '../store/libraries';
 import { FIRST_PICTURE_GROUP, type PictureGroup } from '../store/libraryFiles';
-import { isUnseen, LONGEST_NAME } from '../store/names';
+import { checkLength, isUnseen } from '../store/names';
 import { findFile, requireFile, spaceOfHead } from './access';
 import type { CommandContext, Commands } from './command';
 import { mapInSteps } from './inSteps';
@@ -103,7 +103,7 @@ function requireOwnGroup(context: CommandContext, number: number | undefined): P
 
 function checkGroupName(context: CommandContext, name: string): void {
   if (isUnseen(name)) throw new Refusal(resultCodes.nameEmpty);
-  if (Buffer.byteLength(name) > LONGEST_NAME) throw new Refusal(resultCodes.nameTooLong);
+  checkLength(name);
   if (groupsOf(context).some((group) => group.name === name)) {
     throw new Refusal(resultCodes.pictureGroupNameTaken);
   }

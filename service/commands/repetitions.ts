@@ -75,7 +75,7 @@ export class AnswerMemory {
       return undefined;
     }
     const [code, bytes] = [last.content.readInt32LE(), last.content.subarray(CODE_LENGTH)];
-    if (code !== resultCodes.done) throw new Refusal(code, bytes.toString());
+    if (code !== resultCodes.done) throw Refusal.again({ retcode: code, retmsg: bytes.toString() });
     return [bytes];
   }
 

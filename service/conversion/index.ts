@@ -65,7 +65,7 @@ export function startConversion(core: ServiceCore): ServicePart {
         if (!task) return { status: Status.ended };
         if (task.state) return { status: Status.finished, file_id: task.state.documentKey };
         if (task.retcode === resultCodes.pdfUnreadable) return { status: Status.failed };
-        if (task.status === 'failed') throw new Refusal(task.retcode, task.retmsg);
+        if (task.status === 'failed') throw Refusal.again(task);
         return {
           status: Status.begun + Math.floor(task.progress * (Status.written - Status.begun)),
         };

@@ -62,7 +62,9 @@ async function answerVisitor(response: ServerResponse, work: () => Promise<objec
     answerJson(response, 200, await work());
   } catch (error) {
     if (!(error instanceof Refusal)) throw error;
-    const msg = error.code === resultCodes.noSpaceLeft ? '对方的空间不足' : error.message;
+    const isFull =
+      error.code === resultCodes.noSpaceLeft || error.code === resultCodes.ownerSpaceFull;
+    const msg = isFull ? '对方的空间不足' : error.message;
     answerJson(response, error.code === resultCodes.inboxBusy ? 503 : 403, {
       ret: error.code,
       msg,

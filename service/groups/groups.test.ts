@@ -3,6 +3,7 @@ import { beforeEach, expect, it, onTestFinished } from 'vitest';
 import { resultCodes } from '@protocol';
 import { packed } from '../../tests/samples/archives';
 import { photo } from '../../tests/samples/photos';
+import { AccountStatus } from '../store/accountStates';
 import { browserCookie, post, startTestService, type TestService, type TestUser } from '../testing';
 import { addGroup, type TestGroup } from './testing';
 
@@ -64,9 +65,13 @@ it("charges the owner for a member's file, and tells the others until they have 
   expect(await groupsOf(mira)).toMatchObject([{ has_red_dot: 0 }]);
 
   service.store.accounts.setTotalSpace(mira.tickets.uin, 8);
-  await expect(upload(tom, 'more.txt', 'south')).rejects.toMatchObject({
-    ret: resultCodes.noSpaceLeft,
-  });
+  const { ownerSpaceFull, noSpaceLeft } = resultCodes;
+  await expect(upload(tom, 'more.txt', 'south')).rejects.toMatchObject({ ret: ownerSpaceFull });
+  await expect(upload(mira, 'more.txt', 'south')).rejects.toMatchObject({ ret: noSpaceLeft });
+
+  service.store.accounts.setTotalSpace(mira.tickets.uin, 1);
+  service.store.accountStates.set(mira.tickets.uin, AccountStatus.frozen);
+  await expect(list(tom)).rejects.toMatchObject({ ret: resultCodes.ownerRestricted });
 });
 
 it('lets a member destroy nothing that came from another, and the owner everything', async () => {

@@ -1,7 +1,7 @@
 import { resultCodes, resultText } from '@protocol';
 import type { CommandContext, Commands } from '../commands/command';
 import { mapInSteps } from '../commands/inSteps';
-import { Refusal } from '../refusal';
+import { nameTooLong, Refusal } from '../refusal';
 import { isUnseen } from '../store/names';
 import { fixedNoteGroups, type NoteGroup } from '../store/noteGroups';
 import { findNote, KEPT_FOR } from './noteCommands';
@@ -69,7 +69,7 @@ function requireOwnGroup(context: CommandContext, id?: number): NoteGroup {
 function freeName({ store, account }: CommandContext, wanted = '', ownId?: number): string {
   const name = wanted.trim();
   if (isUnseen(name)) throw new Refusal(resultCodes.nameEmpty);
-  if ([...name].length > LONGEST_NAME) throw new Refusal(resultCodes.nameTooLong);
+  if ([...name].length > LONGEST_NAME) throw nameTooLong(`${LONGEST_NAME}个字符`);
   const others = store.noteGroups.list(account.uin).filter(({ id }) => id !== ownId);
   if (RESERVED_NAMES.includes(name) || others.some((group) => group.name === name)) {
     throw new Refusal(resultCodes.pictureGroupNameTaken);

@@ -58,7 +58,7 @@ async function receiveWhole(core: ServiceCore, task: Link, path: string): Promis
       if (error instanceof HostForbidden) throw new Refusal(resultCodes.hostNotPublic);
       if (deadline.aborted) throw new Refusal(resultCodes.fetchTooLong);
       if ((error as NodeJS.ErrnoException).code === 'ENOSPC')
-        throw new Refusal(resultCodes.noSpaceLeft);
+        throw new Refusal(resultCodes.serviceDiskFull);
       if (task.progress > before) tries = 1;
       if (tries >= MOST_TRIES) throw new Refusal(resultCodes.linkDead);
     }

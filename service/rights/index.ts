@@ -1,4 +1,4 @@
-import { resultCodes } from '@protocol';
+import { resultCodes, type RefusalCode } from '@protocol';
 import { Refusal } from '../refusal';
 import type { Store } from '../store';
 import type { Folder, FolderSight } from '../store/folders';
@@ -33,11 +33,13 @@ export class Rights {
   }
 
   /** Refuses what is not allowed: with the rule's code, or else with that for an unknown item. */
-  check(caller: Caller, need: Need, item: Item, unknownCode: number): void {
+  check(caller: Caller, need: Need, item: Item, unknownCode: RefusalCode): void {
     const { rule, space } = this.ruleFor(caller, need, item);
     const question: Question = { caller, need, space, item };
     if (!rule.allows(question)) throw new Refusal(rule.refusalCode?.(question) ?? unknownCode);
-    if (this.isFrozen(need, space)) throw new Refusal(resultCodes.accountRestricted);
+    if (!this.isFrozen(need, space)) return;
+    const isOwn = space.owner === caller.uin;
+    throw new Refusal(isOwn ? resultCodes.accountRestricted : resultCodes.ownerRestricted);
   }
 
   /** Whether a caller who may add to the file's folder may give the file a new content. */
@@ -47,7 +49,7 @@ export class Rights {
   }
 
   /** The code of a no; none where the item is as unknown as one that never was. */
-  refusalCode(caller: Caller, need: Need, item: Item): number | undefined {
+  refusalCode(caller: Caller, need: Need, item: Item): RefusalCode | undefined {
     const { rule, space } = this.ruleFor(caller, need, item);
     return rule.refusalCode?.({ caller, need, space, item });
   }

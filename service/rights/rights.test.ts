@@ -182,9 +182,13 @@ it("charges the target's space: its owner's quota, or its own", async () => {
   service.store.database
     .prepare('UPDATE accounts SET total_space = 1000 WHERE uin = ?')
     .run(owner.tickets.uin);
-  for (const { top } of [addSpace('club'), addSpace('club', 1000)]) {
+  const { ownerSpaceFull, noSpaceLeft } = resultCodes;
+  for (const [{ top }, ret] of [
+    [addSpace('club'), ownerSpaceFull],
+    [addSpace('club', 1000), noSpaceLeft],
+  ] as const) {
     await copyTo(top);
-    await expect(copyTo(top)).rejects.toMatchObject({ ret: resultCodes.noSpaceLeft });
+    await expect(copyTo(top)).rejects.toMatchObject({ ret });
   }
   expect([await usedBy(owner), await usedBy(member)]).toEqual([600, 600]);
 });

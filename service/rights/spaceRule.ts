@@ -1,3 +1,4 @@
+import type { RefusalCode } from '@protocol';
 import type { ActivityAction } from '../store/activity';
 import type { DriveFile } from '../store/files';
 import type { Folder, FolderSight } from '../store/folders';
@@ -77,7 +78,7 @@ export interface Deed {
 export interface SpaceRule {
   allows(question: Question): boolean;
   /** The code of a no. Without one, the item is as unknown as one that never was. */
-  refusalCode?(question: Question): number | undefined;
+  refusalCode?(question: Question): RefusalCode | undefined;
   /** Which folders the caller finds in this one, which they may read. Without it all that lie there. */
   sightIn?(caller: Caller, folder: Folder): FolderSight | undefined;
   sightOf?(caller: Caller, space: Space): Sight;

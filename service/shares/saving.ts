@@ -67,7 +67,7 @@ export class Saving {
   async progress(caller: Caller, key: string | undefined): Promise<number> {
     const task = await this.tasks.findSoon(caller, Number(key));
     if (!task) throw new Refusal(resultCodes.shareSaveGone);
-    if (task.status === 'failed') throw new Refusal(task.retcode, task.retmsg);
+    if (task.status === 'failed') throw Refusal.again(task);
     if (task.status === 'done') return SAVED;
     const total = keysOf(task.input).length + Number(task.input.hasNotes ?? false);
     return Math.min(SAVED - 1, Math.floor((SAVED * (task.state?.done ?? 0)) / total));
@@ -102,7 +102,7 @@ async function save(task: RunningTask<SaveOrder, Saved>, gate: ShareGate): Promi
   }
   if (!hindrance) return;
   const { retcode, retmsg = '' } = endOf(caller.proof.shareKey, gate) ?? hindrance;
-  throw new Refusal(retcode!, isSaved ? `部分文件转存失败:${retmsg}` : retmsg);
+  throw Refusal.again({ retcode, retmsg: isSaved ? `部分文件转存失败:${retmsg}` : retmsg });
 }
 
 /** To its guests, the items of a link that has ended are as good as deleted. */

@@ -1,6 +1,6 @@
 import { hash } from 'node:crypto';
 import { resultCodes } from '@protocol';
-import { WrongTries } from '../accounts/wrongTries';
+import { waitText, WrongTries } from '../accounts/wrongTries';
 import type { Actor } from '../commands/command';
 import type { ServiceCore } from '../part';
 import { Refusal } from '../refusal';
@@ -92,16 +92,18 @@ export class ShareGate {
   }
 
   /**
-   * Wrong tries count against the network from which they come: anybody can come under many names or
-   * none, and whoever guesses there keeps nobody else out.
+   * Wrong tries count against an account that is older than the link, else against the network from which
+   * they come: anybody can come under many new names or none. Whoever guesses keeps nobody else out.
    */
   checkPassword(share: Share, from: { uin: number; network: string }, given = ''): void {
     const { uin, network } = from;
     if (!share.sealed_password || share.maker === uin) return;
-    const guessed = [network, `${share.key} ${share.password_version}`] as const;
+    const account = this.core.store.accounts.byUin(uin);
+    const guesser = account && account.created < share.created ? `account ${uin}` : network;
+    const guessed = [guesser, `${share.key} ${share.password_version}`] as const;
     const mayBeGuess = given !== '' && !this.knows(share, uin);
-    if (mayBeGuess && this.wrongTries.waitFor(...guessed) > 0)
-      throw new Refusal(resultCodes.tooManyTries);
+    const wait = mayBeGuess ? this.wrongTries.waitFor(...guessed) : 0;
+    if (wait > 0) throw new Refusal(resultCodes.tooManyTries, waitText(wait));
     if (given && isSame(given, this.passwords.of(share))) return;
     if (mayBeGuess) this.wrongTries.add(...guessed, hash('sha256', given));
     throw new Refusal(resultCodes.wrongSharePassword);

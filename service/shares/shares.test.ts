@@ -172,6 +172,15 @@ it('takes few guesses in an hour by all roads together, and keeps nobody else ou
   expect(await entered).toBeDefined();
 });
 
+it('lets in whose account is older than the link, whoever guesses in the same network', async () => {
+  now += 1000;
+  share_key = await share({ file_list: [{ file_id: keys.plan }] });
+  await lock();
+  for (let count = 0; count < 5; count += 1) await page(`?pwd=wrong${count}`);
+  expect(await (await page(`?pwd=${pwd}`)).text()).toContain('请在 1 秒后重试');
+  expect(await view(pwd)).toMatchObject({ pwd });
+});
+
 it.each<[string, () => Promise<unknown>]>([
   ['it is cancelled', () => owner.command('ZyvoShareDelete', { share_key_list: [share_key] })],
   ['its password changes', () => lock('other1')],

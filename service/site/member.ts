@@ -63,13 +63,14 @@ async function unlock(
   { account, caller, store }: Member,
   password: string,
 ): Promise<string | undefined> {
+  const { uin, session } = caller;
   try {
-    await checkPassword({ account, wrongTries: core.signIn.wrongTries }, hash('md5', password));
+    const { wrongTries } = core.signIn;
+    await checkPassword({ account, session, store, wrongTries }, hash('md5', password));
   } catch (error) {
     if (error instanceof Refusal) return error.message;
     throw error;
   }
-  const { uin, session } = caller;
   const proof = store.tickets.issue('independent password', uin, session, PROOF_LIFETIME);
   setCookie(core, response, `${PROOF_COOKIE}=${proof}`);
   return undefined;

@@ -1,6 +1,7 @@
 import { resultCodes } from '@protocol';
-import { Refusal } from '../refusal';
+import { nameTooLong, Refusal } from '../refusal';
 
+/** In bytes. */
 export const LONGEST_NAME = 255;
 
 const NUMBERS_TRIED_IN_ORDER = 16;
@@ -9,7 +10,7 @@ const controlCharacter = /[\u0000-\u001f\u007f]/;
 /** Refuses what no folder or file may be called. Everything else is kept exactly as it came. */
 export function checkName(name: string): void {
   if (isUnseen(name)) throw new Refusal(resultCodes.nameEmpty);
-  if (Buffer.byteLength(name) > LONGEST_NAME) throw new Refusal(resultCodes.nameTooLong);
+  checkLength(name);
   if (name === '.' || name === '..' || name.includes('/') || controlCharacter.test(name)) {
     throw new Refusal(resultCodes.nameNotAllowed);
   }
@@ -18,6 +19,11 @@ export function checkName(name: string): void {
 /** For people, such a name is none. */
 export function isUnseen(name: string): boolean {
   return /^[\p{White_Space}\p{Default_Ignorable_Code_Point}\p{Cc}\u2800]*$/u.test(name);
+}
+
+export function checkLength(name: string): void {
+  if (Buffer.byteLength(name) <= LONGEST_NAME) return;
+  throw nameTooLong(`${LONGEST_NAME / 3}个汉字或${LONGEST_NAME}个字母`);
 }
 
 /** The nearest to a name from elsewhere that `checkName` lets pass; a long one keeps its ending. */

@@ -62,6 +62,16 @@ export class Tickets {
       .get(ticketDigest(ticket), purpose, this.now());
   }
 
+  /** Whether the sign-in has a ticket of that purpose. */
+  has(purpose: TicketPurpose, session: string): boolean {
+    const found = this.database
+      .prepare<[string, string, number]>(
+        'SELECT 1 FROM tickets WHERE session = ? AND purpose = ? AND expires > ?',
+      )
+      .get(session, purpose, this.now());
+    return found !== undefined;
+  }
+
   /** As `find`, for tickets that count only once. */
   take(purpose: TicketPurpose, ticket: string): Ticket | undefined {
     const found = this.find(purpose, ticket);

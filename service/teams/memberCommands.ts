@@ -1,6 +1,6 @@
 import { resultCodes, type TeamGroupItem } from '@protocol';
 import type { CommandContext, Commands } from '../commands/command';
-import { Refusal } from '../refusal';
+import { nameTooLong, Refusal } from '../refusal';
 import type { Store } from '../store';
 import { isUnseen } from '../store/names';
 import { TeamLevel, type Team, type TeamGroup, type TeamMember } from '../store/teams';
@@ -153,5 +153,5 @@ function checkGroupName({ store }: CommandContext, space: number, name: string):
 /** Names of teams' members and groups never become names of files. */
 function checkName(name: string): void {
   if (isUnseen(name)) throw new Refusal(resultCodes.nameEmpty);
-  if (name.length > LONGEST_NAME) throw new Refusal(resultCodes.nameTooLong);
+  if (name.length > LONGEST_NAME) throw nameTooLong(`${LONGEST_NAME}个字符`);
 }

@@ -1,6 +1,8 @@
+import { hash } from 'node:crypto';
 import { afterAll, beforeAll, expect, it } from 'vitest';
+import { resultCodes } from '@protocol';
 import { TeamLevel } from '../store/teams';
-import { startTestService, type TestService, type TestUser } from '../testing';
+import { post, startTestService, type TestService, type TestUser } from '../testing';
 import { addTeam, type TestTeam } from './testing';
 
 let service: TestService;
@@ -67,4 +69,19 @@ it("lays the member's name and number over a document where the team wants that"
   const record_name = `manager\n${manager.tickets.uin}`;
   await member.command('ZyvoTeamUserModify', { user_uin, record_name }, team.head);
   expect(await preview()).toMatch(new RegExp(`manager \\d+</text><text [^>]+>${user_uin}<`));
+});
+
+it('tells who sends files to a team that they are not in, and not that its folder is gone', async () => {
+  const folder = team.addFolder('plans', [[member, TeamLevel.upload]]);
+  const file = { pdir_key: folder, filename: 'a.txt', file_size: 1, file_sha: hash('sha1', 'a') };
+  const send = async (check_key?: string) => {
+    const query = `check_key=${check_key}&uin=${member.tickets.uin}&offset=0`;
+    const { body } = await post(`${service.address}/upload?${query}`, 'a', {});
+    return (JSON.parse(body.toString()) as { retcode: number }).retcode;
+  };
+  const { check_key } = await member.command('DiskFileUpload', file, team.head);
+  service.store.teams.remove(service.store.teams.member(team.uin, member.tickets.uin)!);
+  const out = { ret: resultCodes.notInTeam };
+  await expect(member.command('DiskFileUpload', file, team.head)).rejects.toMatchObject(out);
+  expect(await send(check_key)).toBe(out.ret);
 });

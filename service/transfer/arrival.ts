@@ -1,11 +1,12 @@
 import { resultCodes, type DiskFileUploadMsgRsp, type ReplacedFile } from '@protocol';
-import { checkSpace, may } from '../commands/access';
+import { checkSpace, may, toldOutsider } from '../commands/access';
 import type { Actor } from '../commands/command';
 import { checkRoom } from '../commands/room';
 import { Refusal } from '../refusal';
 import type { Caller, Deed } from '../rights';
 import type { DriveFile, MediaDetails } from '../store/files';
 import type { Folder } from '../store/folders';
+import { TEAM_SPACE } from '../store/teams';
 import type { ArrivingFile, Upload } from '../store/uploads';
 import { destinationOf, fileToReplace } from './replacing';
 
@@ -93,8 +94,10 @@ export function endUpload(
       return made;
     });
   } catch (error) {
-    if (error instanceof Refusal) return error;
-    throw error;
+    if (!(error instanceof Refusal)) throw error;
+    const space = store.spaces.byId(store.folders.byId(upload.folder)?.space ?? 0);
+    const team = space?.kind === TEAM_SPACE ? space.id : undefined;
+    return toldOutsider(store, upload.uin, team, error) as Refusal;
   }
 }
 

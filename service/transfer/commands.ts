@@ -123,6 +123,12 @@ function announceUpload(
   const sha = size === 0 ? emptyContent.sha : (request.file_sha ?? '').toLowerCase();
   checkName(name);
   if (size > LARGEST_FILE) throw new Refusal(resultCodes.fileTooLarge);
+  // To read it first would take minutes, so its sender asks whether it can fit at all.
+  if (!sha && size > 0) {
+    checkSpace(context, folder, size);
+    blobs.checkDiskRoom(size);
+    return {};
+  }
   if (!/^[0-9a-f]{40}$/.test(sha) || size < 0) throw new Refusal(resultCodes.badRequest);
   const end = (made: DriveFile) => ({
     ...arrivalOf(context, made, { name: asked, folder }),

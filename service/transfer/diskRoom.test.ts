@@ -21,7 +21,7 @@ it('ends uploads by all roads while there is still room for notes', async () => 
     vi.restoreAllMocks();
     syncBuiltinESMExports();
   });
-  const full = { ret: resultCodes.noSpaceLeft };
+  const full = { ret: resultCodes.serviceDiskFull };
   await expect(announce({ filename: 'b' })).rejects.toMatchObject(full);
   const enclosed = { filename: 'c', file_data: content.toString('base64') };
   await expect(announce(enclosed)).rejects.toMatchObject(full);

@@ -13,5 +13,5 @@ export function lacksDiskRoom(folder: string, bytes: number): boolean {
 
 /** Whatever writes contents asks before, and while it goes on: others write as well. */
 export function checkDiskRoom(folder: string, bytes: number): void {
-  if (lacksDiskRoom(folder, bytes)) throw new Refusal(resultCodes.noSpaceLeft);
+  if (lacksDiskRoom(folder, bytes)) throw new Refusal(resultCodes.serviceDiskFull);
 }

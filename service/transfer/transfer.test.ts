@@ -48,6 +48,15 @@ async function addressOf(user: TestUser, name: string, type = 0) {
   return { url: item.download_url!, cookie: `${item.cookie_name}=${item.cookie_value}` };
 }
 
+it('says of a file that nobody has read yet whether it can fit, and keeps no place for it', async () => {
+  const user = await service.addUser('vera');
+  service.store.accounts.setTotalSpace(user.tickets.uin, 10);
+  const ask = (file_size: number) =>
+    user.command('DiskFileUpload', { pdir_key: user.mainFolder, filename: 'film', file_size });
+  await expect(ask(11)).rejects.toMatchObject({ ret: resultCodes.noSpaceLeft });
+  expect([await ask(10), await ask(10)]).toEqual([{}, {}]);
+});
+
 it('takes blocks in any order, and makes the file with the last one', async () => {
   const content = randomBytes(3 * blockSize + 5);
   const { check_key: key = '', file_exist } = await announce(mira, 'a', content);

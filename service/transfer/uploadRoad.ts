@@ -101,7 +101,7 @@ export class UploadRoad {
     if (ending) return ending;
     if (offset + block.length > upload.size) return refused(resultCodes.uploadMismatch);
     if (block.length > 0 && lacksDiskRoom(this.folder, block.length))
-      return refused(resultCodes.noSpaceLeft);
+      return refused(resultCodes.serviceDiskFull);
     if (this.hasLostFolder(upload)) return refused(resultCodes.folderGone);
     uploads.renew(upload, LIFETIME_OF_UPLOADS);
     if (block.length === upload.size && !this.openFiles.has(checkKey)) {

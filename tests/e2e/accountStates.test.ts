@@ -6,6 +6,7 @@ import {
   button,
   clickAway,
   desktopForTest,
+  goTo,
   itemNamed,
   namedService,
   recordingBrowser,
@@ -88,6 +89,15 @@ it('covers a frozen account until it has cleaned up', async () => {
   await clickAway(button(frozen, '我已清理'));
   await itemNamed(page, 'diary.txt').waitFor();
   await page.locator('.zv-modal-mask').waitFor({ state: 'detached' });
+});
+
+it('covers an account that is frozen while the client runs, at its next wish', async () => {
+  const { page, order } = await startAfter();
+  await itemNamed(page, 'diary.txt').waitFor();
+  await order('space mira 2KB');
+  await order('state mira frozen');
+  await goTo(page, '文档');
+  await button(await webWindow(page, '/vip_frozen'), '我已清理').waitFor();
 });
 
 it('tells of a reset until that was read, and then of what the service announces', async () => {

@@ -64,7 +64,7 @@ it('two people work in a group, until one leaves and the other disbands it', asy
   const groups = (await drive.user.command('ShareDirDirList', {})).dir_list!;
   expect(groups).toHaveLength(1);
   const groupKey = groups[0]!.dir_item!.dir_key!;
-  await button(mira, '邀请好友').click();
+  await mira.getByTitle('邀请好友').click();
   const invitation = await mira.getByRole('dialog').getByRole('link').innerText();
   await press(mira, '关闭弹窗');
 

@@ -89,6 +89,9 @@ it('lists documents by kind, videos, and pictures by day, all by keyboard', asyn
       .getByRole('option', { selected: true })
       .evaluateAll((all) => all.map((tile) => tile.ariaLabel));
   await expect.poll(days).toEqual(['02\n2024-05', '01\n2024-05', '09\n2023-01']);
+  expect(await page.getByRole('option').first().getAttribute('aria-description')).toBe(
+    '2024-05-02',
+  );
   await page.getByRole('listbox').press('Home');
   await press('ArrowDown', 'ArrowRight');
   await expect.poll(selected).toEqual(['early.png']);

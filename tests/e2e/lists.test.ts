@@ -90,6 +90,28 @@ it("opens an item's menu by Shift+F10 and by the menu key, and gives the keyboar
   expect(await itemNamed(page, 'a.txt').getAttribute('aria-selected')).toBe('true');
 });
 
+it('means by every key the folder that was left, and has what the toolbar gives up in its menu', async () => {
+  const { page } = await driveWith('a.txt');
+  const work = itemNamed(page, 'Work');
+  const selected = () => work.getAttribute('aria-selected');
+  await page.keyboard.press('ArrowDown');
+  await page.keyboard.press('Enter');
+  await page.getByText('暂无文件').waitFor();
+  await page.keyboard.press('Backspace');
+  await work.waitFor();
+  expect(await selected()).toBe('false');
+  await page.keyboard.press('Control+c');
+  await expect.poll(selected).toBe('true');
+  await page.keyboard.press('Escape');
+  await page.keyboard.press('Delete');
+  await page.getByRole('dialog').getByTitle('Work').waitFor();
+  await page.keyboard.press('Escape');
+
+  await page.keyboard.press('ContextMenu');
+  await page.getByRole('menuitem', { name: '新建文件夹' }).press('Enter');
+  await page.getByRole('textbox', { name: '新名称' }).waitFor();
+});
+
 it('leads from the navigation and the buttons above the items to them by Down', async () => {
   const { page } = await driveWith();
   const entry = page

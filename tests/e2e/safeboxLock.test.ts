@@ -128,7 +128,7 @@ it('goes on with its uploads after a restart as soon as the password is given', 
   const goOn = faults.hold('/upload');
   await dropPaths(drive.page, [join(local, 'scan.bin')]);
   await openTransferList(drive.page);
-  await drive.page.getByRole('button', { name: '暂停', exact: true }).waitFor();
+  await drive.page.getByRole('button', { name: '暂停保险箱' }).waitFor();
 
   const { page, service } = await drive.restart();
   goOn();

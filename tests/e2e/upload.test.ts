@@ -6,6 +6,7 @@ import { expect, it, onTestFinished } from 'vitest';
 import { Faults } from '@service/faults';
 import {
   accessibilityFaults,
+  button,
   chooseFiles,
   cloudTree,
   desktopForTest,
@@ -75,6 +76,8 @@ it('takes a real tree whole, and says what a full drive has refused', async () =
     .getByText(/空间不足|容量不足/)
     .first()
     .waitFor();
+  await button(page, '清理回收站').first().click();
+  await page.getByText('回收站为空').waitFor();
 });
 
 it('goes on after a restart in the middle of a tree, and makes no file twice', async () => {

@@ -242,6 +242,11 @@ export class ZyvoApp extends Disposable {
     return this.quitSequence_.run(relaunch === true, forUpdate === true);
   }
 
+  /** Answers false when the user stays for what is not saved. */
+  async mayLeave(): Promise<boolean> {
+    return !this.unsavedWork_.isThere || this.unsavedWork_.settle();
+  }
+
   /** Has the login program forget the account, then starts the client again. */
   async logout(): Promise<void> {
     logger.info('[app] logout');

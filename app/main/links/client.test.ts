@@ -157,6 +157,13 @@ describe('links of another account', () => {
     if (restarts) expect(relaunchOptions()).toContain(`--external-link=zyvo://${link}`);
   });
 
+  it('are over when the user stays with their account for unsaved work', async () => {
+    await client.registerApp({ mayLeave: async () => false, relaunch });
+    await open('download?uin=2&share_key=givenUp');
+    expect(relaunch).not.toHaveBeenCalled();
+    expect(relaunchOptions().join()).not.toContain('givenUp');
+  });
+
   it('are asked about once: not again after the restart, nor side by side', async () => {
     await open('download?uin=2&share_key=a', true);
     expect(questions).toHaveLength(0);

@@ -10,6 +10,8 @@ export const METHOD_PLAYVIDEO = 'playVideo';
 
 /** How the client starts again as another account. */
 export interface ApplicationHooks {
+  /** Answers false when the user stays with this account. The link is over then. */
+  mayLeave?(): Promise<boolean>;
   relaunch(): void;
   /** Keeps arguments for the next start where the system passes none on. */
   addRelaunchOptions?(options: string[]): void;
@@ -104,12 +106,12 @@ export class Client {
         parameters = (await processor.process(parameters, isRelaunched)) ?? parameters;
       }
     } catch (error) {
-      this.onFailure_(error, link);
+      await this.onFailure_(error, link);
     }
   }
 
   /** Starts the client again, as the account that the user then chooses, with the link. */
-  relaunch(link: string): void {
+  async relaunch(link: string): Promise<void> {
     const option = `${RELAUNCH_OPTION}${link}`;
     const [shown] = withoutSecrets([option]);
     if (!this._master) {
@@ -120,6 +122,7 @@ export class Client {
       this.application_.exit(0);
       return;
     }
+    if (this._master.mayLeave && !(await this._master.mayLeave())) return;
     if (this._master.addRelaunchOptions) {
       this._master.addRelaunchOptions([option]);
       logger.info(`[client] add custom relaunch options: ${shown}`);
@@ -130,10 +133,10 @@ export class Client {
     this._master.relaunch();
   }
 
-  private onFailure_(error: unknown, link: string): void {
+  private async onFailure_(error: unknown, link: string): Promise<void> {
     if (error === OP_RELAUNCH) {
       logger.info('[client] process relaunch');
-      this.relaunch(link);
+      await this.relaunch(link);
     } else if (error === OP_CANCEL) {
       logger.info('[client] process cancel');
     } else {

@@ -61,7 +61,10 @@ export function registerProtocolApp(
   zyvoApp: ZyvoApp,
   { preferences }: Services,
 ): void {
-  const hooks: ApplicationHooks = { relaunch: () => void zyvoApp.logout() };
+  const hooks: ApplicationHooks = {
+    mayLeave: () => zyvoApp.mayLeave(),
+    relaunch: () => void zyvoApp.logout(),
+  };
   if (process.platform === 'darwin' && Number.parseInt(release(), 10) >= BIG_SUR) {
     logger.info('[client] BIG SUR!! use custom relaunch in preference');
     hooks.addRelaunchOptions = (options) =>

@@ -10,7 +10,6 @@ import { Refusal } from '@service/refusal';
 import { newKey } from '@service/store/keys';
 import { checkDiskRoom } from '@service/transfer/diskRoom';
 import { formChunks, type FormPart } from './formParts';
-import { NOT_SIGNED_IN } from './sliceRoad';
 
 /** A page waits three minutes. */
 const LARGEST_FORM = 4 * 1024 ** 3;
@@ -48,7 +47,7 @@ export class FormRoad {
   private async take(request: IncomingMessage): Promise<void> {
     const { store, rights, intake } = this.core;
     const caller = browserCaller(this.core, request);
-    if (!caller) throw new Refusal(NOT_SIGNED_IN);
+    if (!caller) throw new Refusal(resultCodes.pageSignInEnded);
     const path = join(this.folder, newKey());
     const room = this.mostRoomOf(caller.uin);
     const form = { uin: caller.uin, size: 0 };

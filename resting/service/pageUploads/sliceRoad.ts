@@ -1,5 +1,5 @@
 import type { IncomingMessage, ServerResponse } from 'node:http';
-import { resultCodes, resultText, type ExtReqHead } from '@protocol';
+import { resultCodes, type ExtReqHead } from '@protocol';
 import { answerJson, HttpError, parseJson, takeBody } from '@service/http/bodies';
 import type { CommandRoad } from '@service/http/commandRoad';
 import { browserCaller } from '@service/pages/browserCaller';
@@ -8,8 +8,6 @@ import { Refusal } from '@service/refusal';
 import type { RunCommand } from './announce';
 import { readForm } from './formParts';
 import type { Slices } from './slices';
-
-export const NOT_SIGNED_IN = 190051;
 
 /** Room for the block list of some 180 GB. */
 const LONGEST_ANNOUNCEMENT = 32 * 1024 * 1024;
@@ -54,7 +52,7 @@ export class SliceRoad {
   private async preUpload(request: IncomingMessage): Promise<object> {
     const caller = browserCaller(this.core, request);
     const account = caller && this.core.store.accounts.byUin(caller.uin);
-    if (!account) throw new Refusal(NOT_SIGNED_IN, resultText(resultCodes.sessionEnded));
+    if (!account) throw new Refusal(resultCodes.pageSignInEnded);
     const { head, body, bytes } = await readCommand(request, 'PreUpload', LONGEST_ANNOUNCEMENT);
     const run: RunCommand = (name, message) =>
       this.commands.runFor(request, { account, ...caller }, name, message);

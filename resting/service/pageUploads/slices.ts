@@ -8,7 +8,6 @@ import { announce, announcedFile, type PreUploadRequest, type RunCommand } from 
 
 const PIECE = 512 * 1024;
 const MOST_CHANNELS = 4;
-const KEY_EXPIRED = -89012;
 const [SEND, COMPLETE, CHANNEL_ENDED] = [1, 2, 3];
 
 export interface PieceRequest {
@@ -96,8 +95,8 @@ export class Slices {
 
   private async take(checkKey: string, uin: number, offset: number, bytes: Buffer) {
     const { processed, retcode } = await this.road.take(checkKey, uin, offset, bytes);
-    if (retcode === resultCodes.uploadGone) throw new Refusal(KEY_EXPIRED, '');
-    if (retcode !== resultCodes.done) throw new Refusal(retcode);
+    if (retcode === resultCodes.uploadGone) throw new Refusal(resultCodes.pageUploadGone);
+    if (retcode !== resultCodes.done) throw Refusal.again({ retcode });
     return processed;
   }
 }

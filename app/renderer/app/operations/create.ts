@@ -5,7 +5,7 @@ import { request } from '@shared/requests/request';
 import { driveSpace } from '@shared/spaces';
 import { announce } from '@core/changes';
 import { store } from '@core/store';
-import { zvLimit, zvToast } from '@shared/ui';
+import { tellFailure, zvLimit, zvToast } from '@shared/ui';
 import { callerSpace, firstOf, type Nodes, type OperatorOptions } from './operatorOptions';
 import { refreshIfOutdated } from './refreshView';
 
@@ -16,7 +16,10 @@ export async function create(nodes: Nodes, options: OperatorOptions): Promise<vo
   const placeholder = firstOf(nodes);
   if (!placeholder) return;
   const mistake = placeholder.checkTempname();
-  if (mistake) return refuse(placeholder, zvLimit(mistake));
+  if (mistake) {
+    zvToast.error(zvLimit(mistake));
+    return askForOtherName(placeholder);
+  }
   if (placeholder.isDir()) await createFolder(placeholder, options);
   else await createOfficeDocument(placeholder, options);
 }
@@ -29,9 +32,9 @@ async function createFolder(placeholder: FileNode, options: OperatorOptions): Pr
   try {
     created = new FileNode(await space.createDir(place, placeholder.getTempname()));
   } catch (error) {
-    const msg = failureText(error);
-    logger.error(`createdir fail msg: ${msg}`);
-    refuse(placeholder, msg);
+    logger.error(`createdir fail msg: ${failureText(error)}`);
+    tellFailure(error);
+    askForOtherName(placeholder);
     return refreshIfOutdated(error, options.mod);
   }
   replaceBy(created);
@@ -67,9 +70,9 @@ async function createOfficeDocument(
     announce({ space: driveSpace });
     zvToast.ok('新建文档成功');
   } catch (error) {
-    const msg = failureText(error);
-    logger.error(`createfile fail msg: ${msg}`);
-    refuse(placeholder, msg);
+    logger.error(`createfile fail msg: ${failureText(error)}`);
+    tellFailure(error);
+    askForOtherName(placeholder);
   }
 }
 
@@ -88,7 +91,6 @@ function replacerOf(placeholder: FileNode, mod: string): (created: FileNode) => 
   };
 }
 
-function refuse(placeholder: FileNode, reason: string): void {
-  zvToast.error(reason);
+function askForOtherName(placeholder: FileNode): void {
   placeholder.refuseName(placeholder.getTempname());
 }

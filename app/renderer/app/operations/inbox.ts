@@ -1,11 +1,10 @@
 import { announce } from '@core/changes';
-import { failureText } from '@shared/base/failureText';
 import { storage } from '@shared/base/storage';
 import type { FileNode } from '@shared/model/fileNode';
 import { namespace as diskServices } from '@shared/requests/diskServices';
 import { toFullDirItem } from '@shared/requests/itemRecords';
 import { driveSpace } from '@shared/spaces';
-import { inSameEvent, openDialog, zvConfirm, zvLimit, zvToast } from '@shared/ui';
+import { inSameEvent, openDialog, tellFailure, zvConfirm, zvLimit, zvToast } from '@shared/ui';
 import { firstOf, type Nodes, type OperatorOptions } from './operatorOptions';
 import { refreshIfOutdated } from './refreshView';
 
@@ -26,7 +25,7 @@ export async function inbox(nodes: Nodes, { mod, isCurrent }: OperatorOptions): 
   const inboxInfo = await inSameEvent(
     diskServices('PERSON')
       .addInbox({ dirItem: toFullDirItem(folder) })
-      .catch((error: unknown) => tellFailure(error, mod)),
+      .catch((error: unknown) => tellAndRefresh(error, mod)),
   );
   if (!inboxInfo) return;
   folder.setInboxDir(inboxInfo.inbox_key);
@@ -49,7 +48,7 @@ export function closeInbox(nodes: Nodes, { mod }: OperatorOptions): void {
     msg: '确定要停止收集文件吗？',
     item: folder.getName(),
     desc: '停止收集后将不会再收到文件',
-    ok: () => stopCollecting(folder).catch((error: unknown) => tellFailure(error, mod)),
+    ok: () => stopCollecting(folder).catch((error: unknown) => tellAndRefresh(error, mod)),
   });
 }
 
@@ -64,7 +63,7 @@ async function stopCollecting(folder: FileNode): Promise<void> {
   zvToast.ok('已停止收集文件');
 }
 
-function tellFailure(error: unknown, mod: string): void {
-  zvToast.error(failureText(error));
+function tellAndRefresh(error: unknown, mod: string): void {
+  tellFailure(error);
   refreshIfOutdated(error, mod);
 }

@@ -2,11 +2,10 @@ import type { SdkError } from '@bridge';
 import { startLeading } from '@core/place';
 import { store } from '@core/store';
 import { namespace } from '@shared/base/console';
-import { failureText } from '@shared/base/failureText';
 import type { FileNode } from '@shared/model/fileNode';
 import { groupOf } from '@shared/model/shareDirNode';
 import { spaceOf } from '@shared/spaces';
-import { zvToast } from '@shared/ui';
+import { tellFailure } from '@shared/ui';
 import { firstOf, type Nodes, type OperatorOptions } from './operatorOptions';
 import { showView } from './showView';
 
@@ -30,7 +29,7 @@ export async function location(nodes: Nodes, options: OperatorOptions): Promise<
   } catch (error) {
     const { ret, msg } = error as SdkError;
     logger.error(`location fail ret: ${ret} msg: ${msg}`);
-    zvToast.error(failureText(error));
+    tellFailure(error);
   }
 }
 

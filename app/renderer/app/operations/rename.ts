@@ -3,7 +3,7 @@ import { failureText } from '@shared/base/failureText';
 import { namespace } from '@shared/base/console';
 import { announce } from '@core/changes';
 import { choose } from '@shared/requests/choose';
-import { zvLimit, zvToast } from '@shared/ui';
+import { tellFailure, zvLimit, zvToast } from '@shared/ui';
 import { callerSpace, firstOf, type Nodes, type OperatorOptions } from './operatorOptions';
 import { refreshIfOutdated, saysGone } from './refreshView';
 
@@ -47,7 +47,7 @@ export async function submitRename(nodes: Nodes, options: OperatorOptions): Prom
     // A user who has moved on is not called back, nor to what is no longer there.
     if (node.isSelected() && !saysGone(error)) node.refuseName(newName);
     refreshIfOutdated(error, mod);
-    return zvToast.error(text);
+    return tellFailure(error, text);
   }
   zvToast.ok('重命名成功');
   announce({ space, renamed: node });

@@ -6,7 +6,15 @@ import { namespace } from '@shared/base/console';
 import { failureText } from '@shared/base/failureText';
 import type { FileNode } from '@shared/model/fileNode';
 import type { BatchAnswer } from '@shared/spaces';
-import { trackProgress, zvConfirm, zvLimit, zvToast } from '@shared/ui';
+import {
+  tellFailure,
+  tellOfFailure,
+  trackProgress,
+  zvConfirm,
+  zvLimit,
+  zvToast,
+  type ToastOptions,
+} from '@shared/ui';
 import { isOutage } from '@transfer/tasks';
 import { BatchRunner, DONE, DONE_OR_GONE, type ItemResult } from './batchRunner';
 import { refreshIfOutdated, refreshView } from './refreshView';
@@ -34,7 +42,7 @@ export interface Batch {
 
 export interface BatchTexts {
   running: string;
-  success: string;
+  success: string | ToastOptions;
   /** Both stand ahead of the service's reason. Without the second, the first serves for it too. */
   someFailed: string;
   allFailed?: string;
@@ -139,19 +147,19 @@ async function wantsTheRest(batch: Batch, error: SdkError, { succList }: BatchRu
 function tellOfError({ name, texts, nodes, explain }: Batch, error: SdkError, done: number): void {
   logger.error(`${name} fail ret: ${error.ret} msg: ${error.msg}`);
   if (explain?.(error)) return;
-  if (done === 0) return zvToast.error(failureText(error));
+  if (done === 0) return tellFailure(error);
   const rest = `已完成${done}项，其余${nodes.length - done}项未完成`;
   const message = `${texts.someFailed}${failureText(error)}（${rest}）`;
-  zvToast.error({ message, duration: TIME_TO_READ_FAILURE });
+  tellOfFailure(error, message, TIME_TO_READ_FAILURE);
 }
 
 function tellOfFailedItems({ name, texts, nodes }: Batch, runner: BatchRunner<BatchAnswer>): void {
   const results = runner.getFailRetList();
-  const { retmsg = '' } = results[0]!;
+  const { retcode, retmsg = '' } = results[0]!;
   logger.error(`${name} part fail ret: msg: ${retmsg}`);
   const { succList, failList } = runner;
   const opening = succList.length > 0 ? texts.someFailed : (texts.allFailed ?? texts.someFailed);
-  if (nodes.length === 1) return zvToast.error(opening + retmsg);
+  if (nodes.length === 1) return tellOfFailure({ ret: retcode }, opening + retmsg);
   tellOfResults(opening, results, failList);
 }
 
@@ -161,12 +169,12 @@ export function tellOfResults(
   results: readonly ItemResult[],
   nodes: readonly FileNode[],
 ): void {
-  const { retmsg = '', file_id, dir_key = '' } = results[0]!;
+  const { retcode, retmsg = '', file_id, dir_key = '' } = results[0]!;
   // The service may write a folder's key in another case.
   const first = nodes.find((node) => node.getId() === (file_id || dir_key)) ?? nodes[0]!;
   const count = results.filter((each) => (each.retmsg ?? '') === retmsg).length;
   const others = count > 1 ? `等${count}项` : '';
   const rest = results.length > count ? `，另有${results.length - count}项未完成` : '';
   const message = `${opening}${retmsg}（“${zvLimit(first.getName(), 20)}”${others}）${rest}`;
-  zvToast.error({ message, duration: TIME_TO_READ_FAILURE });
+  tellOfFailure({ ret: retcode }, message, TIME_TO_READ_FAILURE);
 }

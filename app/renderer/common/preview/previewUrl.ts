@@ -1,10 +1,9 @@
 import { ref, type Ref } from 'vue';
-import { failureText } from '@shared/base/failureText';
 import type { FileNode } from '@shared/model/fileNode';
 import { diskOf } from '@shared/requests/diskOf';
 import { addressOf } from '@shared/requests/downloadUrlService';
 import { toFileItem } from '@shared/requests/itemRecords';
-import { zvToast } from '@shared/ui';
+import { tellFailure, zvToast } from '@shared/ui';
 import { syncData } from './syncData';
 
 const FAILED = '预览失败，请重试';
@@ -19,7 +18,7 @@ export function usePreviewUrl(fileNode: FileNode): Ref<string> {
         previewUrl.value = addressOf(answer);
         if (!previewUrl.value) zvToast.error(FAILED);
       },
-      (error: unknown) => zvToast.error(failureText(error, FAILED)),
+      (error: unknown) => tellFailure(error, FAILED),
     );
   return previewUrl;
 }

@@ -6,6 +6,16 @@ export { vFocus } from './directives/focus';
 export { vPlaceholder } from './directives/placeholder';
 export { say } from './say';
 export { stepTab } from './stepTab';
+export {
+  leading,
+  leadOf,
+  linkOn,
+  provideLeads,
+  tellFailure,
+  tellOfFailure,
+  type Lead,
+  type Leads,
+} from './tellFailure';
 export { default as ZvIcon } from './icons/ZvIcon.vue';
 export { default as ZvIconButton } from './icons/ZvIconButton.vue';
 export { default as ZvName } from './ZvName.vue';

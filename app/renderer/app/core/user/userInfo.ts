@@ -26,6 +26,7 @@ import { windowDialogs, type ToastOptions } from './windowDialogs';
 
 const logger = namespace('userInfo');
 const ACCOUNT_BLOCKED = 190074;
+const [OVER_SPACE, FROZEN] = [1, 2];
 const TIME_BETWEEN_TRIES = 5000;
 
 /** The signed-in user's record and the flags of the account's status, side by side. */
@@ -239,6 +240,14 @@ export const userInfoModule = defineModule({
     },
     async updateCleanInfo({ state }) {
       if (state.space_clean_info?.user_status === 1 && (await hasLeftCleaning())) reloadPage();
+    },
+    /** A request was refused because the account is over its space: says where that stands now. */
+    async showRestriction({ state }) {
+      await ignoreFailure(this.dispatch('loadUserInfo', { silent: true }));
+      const cleaning = state.space_clean_info;
+      if (cleaning?.user_status === FROZEN) await this.dispatch('showFrozenDialog', cleaning);
+      if (cleaning?.user_status !== OVER_SPACE) return;
+      await this.dispatch('showSpaceDialog', { isShow: true, isFromActionForbidden: true });
     },
     showResetDialog({ commit }, options: { isShow: boolean; isCloseTips?: boolean }) {
       const { isShow, isCloseTips } = options;

@@ -46,10 +46,11 @@ it('has the keyboard on its folders, and chooses the one to which that goes', as
     props: { title: '', rootNode, space: driveSpace },
     attachTo: document.body,
   });
-  const [root, work] = dialog.findAll('[role="treeitem"]');
-  expect(document.activeElement).toBe(root!.element);
-  await root!.trigger('keydown', { key: 'ArrowDown' });
-  expect(document.activeElement).toBe(work!.element);
+  const tree = dialog.get('[role="tree"]');
+  expect(document.activeElement).toBe(tree.element);
+  await tree.trigger('keydown', { key: 'ArrowDown' });
+  const current = tree.attributes('aria-activedescendant');
+  expect(dialog.get(`[id="${current}"]`).text()).toBe('work');
   await dialog.get('.is-primary').trigger('click');
   expect(dialog.emitted<[FileNode]>('submit')![0]![0].getId()).toBe('work');
 });
@@ -64,13 +65,14 @@ it('offers a new folder only where the user may make one', async () => {
   rootNode.addNodes([folder('plans', teamAuth.UPLOAD), folder('rules', teamAuth.UPLOAD + 1)]);
   const dialog = mount(ZvFolderDialog, { props: { title: '', rootNode, space: driveSpace } });
   const offered: [string, boolean][] = [];
-  for (const item of dialog.findAll('.zv-tree-row')) {
+  // A click on the top folder closes it.
+  for (const item of dialog.findAll('.zv-tree-row').reverse()) {
     await item.trigger('click');
     offered.push([item.text(), dialog.get('.zv-dialog-link').attributes('disabled') === undefined]);
   }
   expect(offered).toEqual([
-    ['team', false],
-    ['plans', true],
     ['rules', false],
+    ['plans', true],
+    ['team', false],
   ]);
 });

@@ -1,8 +1,7 @@
 import { shallowRef } from 'vue';
-import { failureText } from '@shared/base/failureText';
 import { FileNode } from '@shared/model/fileNode';
 import { placeOf, type Space } from '@shared/spaces';
-import { zvToast } from '@shared/ui';
+import { tellFailure } from '@shared/ui';
 
 /** What the owner of a `ZvTree` has to do: it marks the chosen folder, and lists what is opened. */
 export function useFolderTree<First extends FileNode | undefined>(space: Space, first: First) {
@@ -32,7 +31,7 @@ export function useFolderTree<First extends FileNode | undefined>(space: Space, 
         (error: unknown) => {
           // What the first answer brought may be old: the next opening asks again.
           folder.setLoadDone(false);
-          zvToast.error(failureText(error));
+          tellFailure(error);
         },
       );
     },

@@ -1,9 +1,8 @@
 import type { ShareDirUser } from '@protocol';
 import { report } from '@shared/base/report';
-import { failureText } from '@shared/base/failureText';
 import { ShareDirNode } from '@shared/model/shareDirNode';
 import { namespace as shareServices } from '@shared/requests/shareServices';
-import { zvToast } from '@shared/ui';
+import { tellFailure } from '@shared/ui';
 
 const MOST_SHOWN_MEMBERS = 4;
 
@@ -29,7 +28,7 @@ export async function createGroup(dirName: string): Promise<ShareDirNode | undef
     const { dir } = await shareServices('PERSON').createShareDir({ dirName });
     return new ShareDirNode(dir!);
   } catch (error) {
-    zvToast.error(failureText(error));
+    tellFailure(error);
     return undefined;
   }
 }

@@ -1,5 +1,5 @@
 import type { NoteAddMsgReq, NoteItem, NoteModifyMsgReq } from '@protocol';
-import { resultCodes } from '@protocol/resultCodes';
+import { resultCodes, resultText } from '@protocol/resultCodes';
 
 interface StoredNote {
   text: string;
@@ -135,7 +135,9 @@ export class ModelService {
         const isLive = this.notes.get(note_id!)?.isDeleted === false;
         if (!isLive) this.notes.delete(note_id!);
         const retcode = isLive ? resultCodes.recycleItemGone : 0;
-        return { rsp_item_list: [{ note_id, retcode }] };
+        return {
+          rsp_item_list: [{ note_id, retcode, retmsg: retcode ? resultText(retcode) : '' }],
+        };
       }
       case 'NoteInfoRefresh':
         this.find(data.note_id).modified = ++this.clock;

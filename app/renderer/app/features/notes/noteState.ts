@@ -1,8 +1,7 @@
 import { markRaw } from 'vue';
-import { failureText } from '@shared/base/failureText';
 import { NoteType, type NoteNode } from '@shared/model/noteNode';
 import { namespace } from '@shared/requests/noteService';
-import { zvToast } from '@shared/ui';
+import { tellFailure } from '@shared/ui';
 import type { OwnNote } from './ownNote';
 
 export const ALL_NOTES = { group_id: 0, group_name: '全部笔记' };
@@ -69,5 +68,5 @@ export function isEditable(note: NoteNode): boolean {
 }
 
 export function showFailure(failure: unknown): void {
-  zvToast.error(failureText(failure, ''));
+  tellFailure(failure, '');
 }

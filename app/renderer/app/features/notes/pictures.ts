@@ -3,7 +3,7 @@ import { store } from '@core/store';
 import { setNotePictures, uploadNotePicture } from '@features/upload';
 import { resultCodes } from '@protocol/resultCodes';
 import { failureText } from '@shared/base/failureText';
-import { zvToast } from '@shared/ui';
+import { tellOfFailure, zvToast } from '@shared/ui';
 import { toErrorInfo } from '@transfer/tasks';
 import { addressOf, previewAddresses, refusals } from './previewAddresses';
 import { replacePreviews } from './storedForm/previews';
@@ -89,7 +89,7 @@ setNotePictures({ settle: (preview, address) => settle(preview, address), refuse
 function refuse(failure: unknown): void {
   const preview = store.getters['zvnote/getPreviewUrl'] ?? '';
   const reason = `图片未上传：${failureText(failure, '请稍后重试')}`;
-  if (!refusals.has(preview)) zvToast.error(reason);
+  if (!refusals.has(preview)) tellOfFailure(failure, reason);
   refusals.set(preview, reason);
   if (toErrorInfo(failure).ret === resultCodes.fileTooLarge) waiting.delete(preview);
 }

@@ -2,7 +2,7 @@ import { announce } from '@core/changes';
 import { failureText } from '@shared/base/failureText';
 import { NoteType } from '@shared/model/noteNode';
 import { driveSpace } from '@shared/spaces';
-import { zvToast } from '@shared/ui';
+import { tellOfFailure, zvToast } from '@shared/ui';
 import { isEditable, type NoteState } from './noteState';
 import type { OwnNote } from './ownNote';
 import { nameAfter } from './storedForm/noteHead';
@@ -70,7 +70,7 @@ async function send(state: NoteState, note: OwnNote): Promise<boolean> {
   const content = note.getContent();
   if (note.getNoteType() === NoteType.richText && picturesIn(content) > MOST_PICTURES) {
     note.isRefused = true;
-    tellFailure(note, '笔记图片个数超过限制,请删除图片后再试,笔记保存失败', 'warn');
+    tellOnce(note, '笔记图片个数超过限制,请删除图片后再试,笔记保存失败', zvToast.warn);
     return false;
   }
   note.setStatus('saving');
@@ -79,7 +79,8 @@ async function send(state: NoteState, note: OwnNote): Promise<boolean> {
   } catch (failure) {
     note.isRefused = isRefusal(failure);
     note.setStatus('');
-    tellFailure(note, `保存失败:${failureText(failure, '')}`, 'error');
+    const text = `保存失败:${failureText(failure, '')}`;
+    tellOnce(note, text, () => tellOfFailure(failure, text));
     return false;
   }
   note.told = '';
@@ -90,8 +91,8 @@ async function send(state: NoteState, note: OwnNote): Promise<boolean> {
   return true;
 }
 
-function tellFailure(note: OwnNote, text: string, kind: 'warn' | 'error'): void {
-  if (note.told !== text) zvToast[kind](text);
+function tellOnce(note: OwnNote, text: string, tell: (text: string) => void): void {
+  if (note.told !== text) tell(text);
   note.told = text;
 }
 

@@ -1,8 +1,7 @@
 import type { Place } from '@core/place';
 import { store } from '@core/store';
-import { failureText } from '@shared/base/failureText';
 import { namespace as diskServices } from '@shared/requests/diskServices';
-import { inSameEvent, oneAtATime, openDialog, trackProgress, zvToast } from '@shared/ui';
+import { inSameEvent, oneAtATime, openDialog, tellFailure, trackProgress } from '@shared/ui';
 import { OfflineFileNode, type ParsedLink } from '@transfer/offline';
 import { newDriveRoot } from '../upload/destinations';
 import { parseMagnet, parseTorrent } from './offlineParser';
@@ -22,7 +21,7 @@ export function start({ isCurrent }: Place): void {
         if (isOver) await giveUp(parsed);
         else finish(parsed);
       } catch (error) {
-        if (!isOver) zvToast.error(failureText(error, '解析种子出错，请重试'));
+        if (!isOver) tellFailure(error, '解析种子出错，请重试');
       } finally {
         progress.end();
       }

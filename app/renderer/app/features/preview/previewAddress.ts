@@ -1,9 +1,8 @@
 import type { SdkError } from '@bridge';
 import { resultCodes } from '@protocol/resultCodes';
-import { failureText } from '@shared/base/failureText';
 import type { FileNode } from '@shared/model/fileNode';
 import { downloadUrlService } from '@shared/requests/downloadUrlService';
-import { zvToast } from '@shared/ui';
+import { tellFailure } from '@shared/ui';
 import { zvAppealDialog } from '../itemNotices';
 import type { PreviewOptions } from './previewOptions';
 import { reportPreview } from './previewStatistic';
@@ -34,5 +33,5 @@ export async function previewAddress(
 export function tellPreviewFailure(node: FileNode, error: SdkError): void {
   if (error.ret === resultCodes.contentBlocked) {
     void zvAppealDialog.show({ fileNodes: [node], error, operation: 'preview' });
-  } else zvToast.error(failureText(error, '预览失败，请重试'));
+  } else tellFailure(error, '预览失败，请重试');
 }

@@ -3,11 +3,10 @@ import type { SafeAnswer, SafeQuestion, SafeStrategy } from '@protocol';
 import { namespace } from '@shared/base/console';
 import { constants } from '@shared/base/constants';
 import { cookie } from '@shared/base/cookie';
-import { failureText } from '@shared/base/failureText';
 import { namespace as diskServices } from '@shared/requests/diskServices';
 import { downloadUrlService } from '@shared/requests/downloadUrlService';
 import { spaceOf } from '@shared/spaces';
-import { zvToast } from '@shared/ui';
+import { tellFailure, zvToast } from '@shared/ui';
 
 /** Which proof authorises a change of the recovery methods. */
 export const KeyType = { safeKey: 0, indepToken: 1 } as const;
@@ -182,5 +181,5 @@ function logged(what: string) {
 }
 
 function told(fallback?: string) {
-  return (failure: unknown): undefined => void zvToast.error(failureText(failure, fallback));
+  return (failure: unknown): undefined => void tellFailure(failure, fallback);
 }

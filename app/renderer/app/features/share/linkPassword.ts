@@ -1,9 +1,8 @@
 import { ref } from 'vue';
-import { failureText } from '@shared/base/failureText';
 import { inOrder } from '@shared/base/inOrder';
 import { report } from '@shared/base/report';
 import { namespace as shareServices } from '@shared/requests/shareServices';
-import { zvToast } from '@shared/ui';
+import { tellFailure, zvToast } from '@shared/ui';
 import { isSharePassword, randomPassword } from './sharePassword';
 
 /**
@@ -22,7 +21,7 @@ export function useLinkPassword(shareKey: string, saved: (password: string) => v
   function carryOut(wish: () => Promise<void>): void {
     inTurn(wish).catch((error) => {
       failures += 1;
-      zvToast.error(failureText(error));
+      tellFailure(error);
     });
   }
 

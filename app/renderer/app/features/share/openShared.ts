@@ -1,7 +1,6 @@
-import { failureText } from '@shared/base/failureText';
 import { FileNode } from '@shared/model/fileNode';
 import { namespace as shareServices } from '@shared/requests/shareServices';
-import { inSameEvent, oneAtATime, openDialog, zvToast } from '@shared/ui';
+import { inSameEvent, oneAtATime, openDialog, tellFailure } from '@shared/ui';
 
 /** What lies behind a link. Its nodes belong to no view. */
 export interface ShareInfo {
@@ -29,7 +28,7 @@ async function verifyPassword(shareInfo: ShareInfo): Promise<ShareInfo> {
     onSubmit: oneAtATime(({ password }: { password: string }) =>
       CommitPassword(shareInfo.shareKey, password).then(
         (accepted) => isSettled || finish(accepted),
-        (error) => isSettled || zvToast.error(failureText(error)),
+        (error) => isSettled || tellFailure(error),
       ),
     ),
   })).answer;

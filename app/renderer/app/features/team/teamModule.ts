@@ -1,6 +1,5 @@
 import type { SdkError } from '@bridge';
 import type { TeamItem } from '@protocol';
-import { failureText } from '@shared/base/failureText';
 import { shownName } from '@shared/base/shownName';
 import { storage } from '@shared/base/storage';
 import { account } from '@shared/requests/account';
@@ -9,7 +8,7 @@ import { namespace as searchServices } from '@shared/requests/searchServices';
 import { namespace as shareServices } from '@shared/requests/shareServices';
 import { keepQuietAbout } from '@shared/requests/teamRefusals';
 import { namespace as teamServices } from '@shared/requests/teamServices';
-import { zvToast } from '@shared/ui';
+import { tellFailure, zvToast } from '@shared/ui';
 import { defineModule } from '@core/defineModule';
 import { emitter } from '@core/emitter';
 import { router } from '@core/router';
@@ -106,7 +105,7 @@ export const teamModule = defineModule({
         const answer = await teamServices('ZYVO_TEAM').fetchUserTeamList();
         await this.dispatch('initTeam', answer.user_team_data_list);
       } catch (error) {
-        zvToast.error(failureText(error));
+        tellFailure(error);
       }
     },
 
@@ -199,7 +198,7 @@ export const teamModule = defineModule({
         if (isLatest()) team.formatMemberGroupInfo(answer);
         if (isCurrent()) this.root.commitIfLoaded('teamMember/setCurGroup', team.getGroupAll());
       } catch (error) {
-        if (isCurrent()) tellFailure(error);
+        if (isCurrent()) tellRefusal(error);
       }
       if (isCurrent()) state.memberLoadDone = true;
     },
@@ -221,7 +220,7 @@ export const teamModule = defineModule({
         const counts = await teamServices.ofTeam(team.getTeamUin()).fetchUnreadNoticeCount();
         if (state.curTeamNode === team) commit('setUnreadInfo', counts);
       } catch (error) {
-        if (state.curTeamNode === team) tellFailure(error);
+        if (state.curTeamNode === team) tellRefusal(error);
       }
     },
 
@@ -255,7 +254,7 @@ export const teamModule = defineModule({
         const request = { uin: member.getUin(), name };
         await teamServices.ofTeam(team.getTeamUin()).modifyMember(request);
       } catch (error) {
-        return zvToast.error(failureText(error));
+        return tellFailure(error);
       }
       member.setName(name);
       zvToast.ok('重命名成功');
@@ -267,8 +266,8 @@ export const teamModule = defineModule({
 });
 
 /** That the service is away is said by the shown page. Once it is back, `catchUp` asks again. */
-function tellFailure(error: unknown): void {
-  if ((error as SdkError).ret >= 0) zvToast.error(failureText(error));
+function tellRefusal(error: unknown): void {
+  if ((error as SdkError).ret >= 0) tellFailure(error);
 }
 
 /** From now on the requests for "the team" go to this one. */

@@ -1,6 +1,7 @@
 import type { RootState } from '@core/store';
 import type { FileNode } from '@shared/model/fileNode';
 import type { RecordedTask } from '@transfer/records';
+import type { ShareProtocolInfo } from '@transfer/download';
 import { OfflineTask } from '@transfer/offline';
 import type { ParentTask } from '@transfer/tasks';
 
@@ -12,6 +13,8 @@ export interface WindowTask extends RecordedTask {
   getFileNode?(): (FileNode & { getCategory?(): string | undefined }) | undefined;
   /** Of an upload: the cloud folder that receives it. */
   getDestDirNode?(): FileNode | undefined;
+  /** Of a download: somebody else's link, by which it comes. */
+  getLink?(): ShareProtocolInfo | undefined;
   /** Of an uploaded file: its key. */
   getCloudId?(): string | undefined;
 }

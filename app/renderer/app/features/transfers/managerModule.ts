@@ -5,13 +5,12 @@ import { defineModule } from '@core/defineModule';
 import { emitter } from '@core/emitter';
 import { here, isShown } from '@core/place';
 import { store, type RootState } from '@core/store';
-import { failureText } from '@shared/base/failureText';
 import { throttle } from '@shared/base/throttle';
 import { bridge } from '@shared/bridge';
 import type { FileNode } from '@shared/model/fileNode';
 import { namespace as diskServices } from '@shared/requests/diskServices';
 import { driveSpace } from '@shared/spaces';
-import { zvToast } from '@shared/ui';
+import { tellFailure, zvToast } from '@shared/ui';
 import { zvDownload } from '@transfer/download';
 import {
   OfflineTask,
@@ -236,7 +235,7 @@ const managerModule = defineModule({
         }
         if (records.length > 0) queue.start();
       } catch (error) {
-        if (!auto) zvToast.error(failureText(error, OFFLINE_FAILURE));
+        if (!auto) tellFailure(error, OFFLINE_FAILURE);
       }
     },
     /** Has the service fetch the chosen files of what it has parsed. */
@@ -251,7 +250,7 @@ const managerModule = defineModule({
           fileNodes,
         });
       } catch (error) {
-        zvToast.error(failureText(error, OFFLINE_FAILURE));
+        tellFailure(error, OFFLINE_FAILURE);
         throw error;
       }
       void this.dispatch('loadOfflineTasks');

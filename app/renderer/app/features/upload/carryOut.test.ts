@@ -125,3 +125,17 @@ it('keeps what the full list of tasks has refused, to be tried again', async () 
   await expect.poll(() => listed().includes(wish)).toBe(false);
   expect(listed().map((task) => task.getName())).toContain('late');
 });
+
+it('lists apart, with the reason, a folder that can not be read, and goes on with the rest', async () => {
+  startTestWindow({
+    ...localFiles,
+    'fs.pathKinds': async (paths: string[]) =>
+      paths.map((path) => (path.endsWith('full') ? 'folder' : 'file')),
+    'fs.selectDndDirectory': (_path: string, tell: (error: Error) => void) =>
+      tell(new Error('请分批操作')),
+  });
+  addWish({ name: 'all', paths: ['/T/full', '/T/rest'], destDir: openFolder(), uploadContext });
+  const nameAndReason = () =>
+    listed().map((task) => [task.getName(), task.getErrorInfo().msg].join());
+  await expect.poll(nameAndReason).toEqual(expect.arrayContaining(['rest,', 'full,请分批操作']));
+});

@@ -37,7 +37,8 @@ export async function carryOut(wish: UploadWish): Promise<void> {
     wish.setName(itemsText(known[0], known.length));
     await taskRecorder.recordNow(wish);
     if (isAnnounced && !wish.isStop()) zvToast.info(`开始上传 ${wish.getName()}`);
-    const reading = nodes ?? readItems(sorted, isWhole);
+    const apart: string[] = [];
+    const reading = nodes ?? readItems(sorted, isWhole, (path) => apart.push(path));
     // After a dialog, or before the question where to put it, the user waits.
     const isAwaited = nodes || !destDir;
     const items = await (isAwaited ? showWhile(reading, '正在分析文件夹') : reading);
@@ -55,6 +56,11 @@ export async function carryOut(wish: UploadWish): Promise<void> {
         wish: wish.uniqueId_,
       });
       if (!destDir) addBatchTasks(tasks);
+      // Each has a row of its own, which says why it can't be read.
+      for (const path of apart) {
+        const own = { name: itemsText(path, 1), paths: [path], destDir: folder };
+        addWish({ ...wish.options, ...own, isAnnounced: false, restored: undefined });
+      }
     }
   }
   store.dispatchIfLoaded('manager/endWish', wish);

@@ -43,6 +43,7 @@ export function initUpload(): void {
   emitter.on('upload:dndUpload', uploadDropped);
   emitter.on('upload:shellUpload', (paths) => void uploadForFileManager(paths));
   guardWork(unreadWishes);
+  guardWork(taskRecorder.unstored);
   // The quit may have begun before the page heard of a drop.
   lastWork.add(() => Promise.race([unreadWishes.save(), pause(LONGEST_READING)]));
   updateMainStore({ manager: { ready: true } });

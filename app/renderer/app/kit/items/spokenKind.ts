@@ -2,6 +2,6 @@ import { toRaw } from 'vue';
 import type { ListItem } from '@shared/model/listItem';
 
 /** What a screen reader adds to an item's name: others see it by the picture. */
-export function spokenKind(item: ListItem): string | undefined {
-  return toRaw(item).isDir?.() ? '文件夹' : undefined;
+export function spokenKind(item: ListItem): { 'aria-description'?: string } {
+  return toRaw(item).isDir?.() ? { 'aria-description': '文件夹' } : {};
 }

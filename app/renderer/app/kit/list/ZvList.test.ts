@@ -5,6 +5,7 @@ import { h, KeepAlive, nextTick, ref, shallowRef } from 'vue';
 import { FileNode } from '@shared/model/fileNode';
 import { kitPlugin } from '../plugin';
 import { awaitsAll } from '../selection/nodeSelection';
+import { selectForKey } from './listBox';
 import ZvList from './ZvList.vue';
 
 let folder: FileNode;
@@ -184,19 +185,43 @@ it('walks, extends, opens, renames and goes up by keyboard alone', async () => {
   expect(list.emitted('openParent')).toHaveLength(1);
 });
 
-it('gives F2, Space and the menu keys to the row that has the keyboard, selected or not', async () => {
+it('takes the same items by every key: the selected ones, or else the one that shows the keyboard', async () => {
+  const { element } = list.get('[role=listbox]');
+  const removeOrCopy = async () => selectForKey({ target: element } as unknown as KeyboardEvent);
+  const opened = () => list.emitted<[FileNode]>('itemClick')?.map(([node]) => node.getId());
+  const keys = {
+    open: () => press('Enter'),
+    rename: () => press('F2'),
+    openMenu: () => press('F10', { shiftKey: true }),
+    removeOrCopy,
+  };
   await press('ArrowDown');
+  for (const key of Object.values(keys)) {
+    await press('Escape');
+    await key();
+    if (key !== keys.open) expect(selected()).toEqual([0]);
+  }
   await press('ArrowDown', { ctrlKey: true });
   await press(' ');
-  expect(selected()).toEqual([0, 1]);
-  await press('F10', { shiftKey: true });
-  expect(selected()).toEqual([0, 1]);
   await press('ArrowDown', { ctrlKey: true });
-  await press('F2');
-  expect(selected()).toEqual([2]);
-  expect(list.emitted('itemRename')).toEqual([[folder.getKidNodes()[2]]]);
-  await press('ContextMenu');
-  expect(list.emitted('itemContextmenu')).toHaveLength(2);
+  for (const key of [keys.open, keys.openMenu, keys.removeOrCopy]) {
+    await key();
+    expect(selected()).toEqual([0, 1]);
+  }
+  expect(opened()).toEqual(['0', '0']);
+
+  await press('Escape');
+  await list.get('[role=listbox]').trigger('mousedown');
+  for (const key of Object.values(keys)) await key();
+  expect([selected(), opened()]).toEqual([[], ['0', '0']]);
+});
+
+it('begins a range where the keyboard is, also after Esc', async () => {
+  await press('ArrowDown');
+  await press('ArrowDown');
+  await press('Escape');
+  await press('ArrowDown', { shiftKey: true });
+  expect(selected()).toEqual([1, 2]);
 });
 
 it('goes on by keyboard from where the rows that left have been', async () => {
@@ -234,12 +259,17 @@ it('ends the selection by Esc, which is nobody else’s then', async () => {
   expect(outside).toHaveBeenCalledOnce();
 });
 
-it('names only a row that is drawn as the active one', async () => {
+it('goes on by keyboard at the first item of another folder, which a held Enter doesn’t open', async () => {
   const active = () => list.get('[role=listbox]').attributes('aria-activedescendant');
-  await press('ArrowDown');
+  await press('End');
+  await press('Enter');
+  await list.setProps({
+    nodeList: [new FileNode({ file_id: 'a' }), new FileNode({ file_id: 'b' })],
+  });
+  await nextTick();
   expect(active()).toBe(rows()[0]!.attributes('id'));
-  await list.setProps({ nodeList: [new FileNode({ file_id: 'of another folder' })] });
-  expect(active()).toBeUndefined();
+  await press('Enter', { repeat: true });
+  expect(list.emitted('itemClick')).toHaveLength(1);
 });
 
 it('opens at once by the name, and elsewhere by the second click', () => {

@@ -39,8 +39,8 @@ declare module '@core/windowEvents' {
 export interface ItemListEvents<Item = FileNode> {
   /** The node is to be opened. */
   itemClick: [node: Item];
-  /** The selection is already adjusted; the position is the pointer's in the window. */
-  itemContextmenu: [position: { x: number; y: number }];
+  /** The selection is already adjusted; the position is one in the window. */
+  itemContextmenu: [position: { x: number; y: number }, byKey?: boolean];
   loadMore: [];
   /** The node's temporary name holds the new name. */
   confirmRename: [node: Item];
@@ -196,7 +196,7 @@ export function useItemList<Item extends ListItem>(options: ItemListOptions<Item
     visible.scrollToRow(layout.rowOf(place));
     const { left, top } = box.getBoundingClientRect();
     const { x1, y2 } = itemRange(place);
-    emit('itemContextmenu', { x: left + x1 + 80, y: top + y2 - box.scrollTop });
+    emit('itemContextmenu', { x: left + x1 + 80, y: top + y2 - box.scrollTop }, true);
   }
 
   function rowRange(place: number): Range {
@@ -233,7 +233,7 @@ export function useItemList<Item extends ListItem>(options: ItemListOptions<Item
       role: 'option',
       'aria-posinset': place + 1,
       'aria-setsize': count(),
-      'aria-description': spokenKind(node),
+      ...spokenKind(node),
       [ITEM_ATTRIBUTE]: '',
     }),
     selectBox: {

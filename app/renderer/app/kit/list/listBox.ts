@@ -1,4 +1,13 @@
-import { computed, shallowRef, toRaw, type ComputedRef, type ShallowRef } from 'vue';
+import {
+  computed,
+  ref,
+  shallowRef,
+  toRaw,
+  watch,
+  type ComputedRef,
+  type Ref,
+  type ShallowRef,
+} from 'vue';
 import type { ListItem } from '@shared/model/listItem';
 import { createListKeyboard, type ListKeyboardOptions } from '../selection/listKeyboard';
 import { useWayToEnd } from './wayToEnd';
@@ -8,6 +17,8 @@ export interface ListBox {
   element: ShallowRef<HTMLElement | null>;
   count: () => number;
   hasLoadDone: () => boolean;
+  /** The user works with the keyboard, so the list shows which item has it. */
+  showsKeyboard: Ref<boolean>;
   /** The id of the drawn item that has the keyboard. */
   activeDescendant: ComputedRef<string | undefined>;
   /** Answers whether the list has taken the key. */
@@ -23,12 +34,23 @@ export interface ListBoxItems<Item extends ListItem> {
 
 interface ListBoxOptions<Item extends ListItem> extends Omit<
   ListKeyboardOptions<Item>,
-  'followEndKey'
+  'followEndKey' | 'showsKeyboard'
 > {
   hasLoadDone: () => boolean;
   /** Lists the rest, and answers whether the list is whole. */
   loadAll: () => Promise<boolean>;
   isDrawn: (item: Item) => boolean;
+}
+
+/** By the element that has the keyboard. */
+const selectionsByKey = new WeakMap<EventTarget, () => void>();
+
+/**
+ * For a key that a view carries out with its selected items: where none is, that gets selected on
+ * which the keyboard stands. So all keys are for the same items.
+ */
+export function selectForKey({ target }: KeyboardEvent): void {
+  if (target) selectionsByKey.get(target)?.();
 }
 
 /** Vue's own ids begin anew in whatever is mounted by itself, such as the search over a view. */
@@ -39,22 +61,40 @@ export function useListBox<Item extends ListItem>(
 ): ListBox & ListBoxItems<Item> {
   const { selection, hasLoadDone } = options;
   const element = shallowRef<HTMLElement | null>(null);
+  const showsKeyboard = ref(false);
   const count = () => options.nodes().length;
   const followEndKey = useWayToEnd(count, hasLoadDone, options.loadAll);
   const listId = `list-${(listCount += 1)}`;
   /** Read without watching the item: whatever was ever watched is larger and slower to select. */
   const elementId = (item: Item) => `${listId}-${toRaw(item).getId()}`;
 
+  const keyboard = createListKeyboard({
+    ...options,
+    followEndKey,
+    showsKeyboard: () => showsKeyboard.value,
+  });
+  watch(element, (list) => list && selectionsByKey.set(list, keyboard.selectForKey));
+
+  // It is always on an item: on the first one of a list that has just come.
+  watch([showsKeyboard, options.nodes], ([isShown, nodes]) => {
+    const [first] = nodes;
+    if (isShown && first && !nodes.includes(selection.current.value!)) {
+      selection.current.value = first;
+      options.reveal(0);
+    }
+  });
+
   return {
     element,
     elementId,
     count,
     hasLoadDone,
+    showsKeyboard,
     activeDescendant: computed(() => {
       const { value: current } = selection.current;
       return current && options.isDrawn(current) ? elementId(current) : undefined;
     }),
-    pressKey: createListKeyboard({ ...options, followEndKey }),
+    pressKey: keyboard.press,
     focus(startingAt) {
       if (startingAt) selection.lastItemSelect(startingAt);
       element.value?.focus({ preventScroll: true });

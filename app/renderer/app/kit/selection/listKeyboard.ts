@@ -1,10 +1,12 @@
 import type { ListItem } from '@shared/model/listItem';
 import { placeRowsAway, rowsOfKey, type RowLayout } from '../list/rowLayout';
-import type { NodeSelection } from './nodeSelection';
+import { awaitsAll, type NodeSelection } from './nodeSelection';
 
 export interface ListKeyboardOptions<Item extends ListItem> {
   nodes: () => Item[];
   selection: NodeSelection<Item>;
+  /** The user sees which item has the keyboard. */
+  showsKeyboard: () => boolean;
   /** Tiles in a row; 1 in a list. */
   columns: () => number;
   layout: RowLayout;
@@ -19,6 +21,13 @@ export interface ListKeyboardOptions<Item extends ListItem> {
   followEndKey: (event: KeyboardEvent, again: () => void) => void;
 }
 
+interface ListKeyboard {
+  /** Answers whether the list has taken the key. */
+  press: (event: KeyboardEvent) => boolean;
+  /** Selects what a key is for that others carry out. */
+  selectForKey: () => void;
+}
+
 /** The place to which a key leads from another. */
 type Step = (from: number) => number;
 
@@ -26,11 +35,10 @@ type Step = (from: number) => number;
  * The keys of a focused list: arrows, Home, End and the page keys move and select (with Shift a
  * range, with Ctrl without selecting), Space toggles, Enter opens, F2 renames, Backspace or Alt+Up
  * goes to the parent folder, Ctrl+A selects everything, Esc nothing, Shift+F10 or the menu key opens the menu.
- * Answers whether the list has taken the key.
  */
 export function createListKeyboard<Item extends ListItem>(
   options: ListKeyboardOptions<Item>,
-): (event: KeyboardEvent) => boolean {
+): ListKeyboard {
   const { selection } = options;
 
   function stepOf(key: string): Step | undefined {
@@ -49,15 +57,19 @@ export function createListKeyboard<Item extends ListItem>(
     const place = isEntering ? 0 : Math.min(Math.max(step(from), 0), last);
     const node = nodes[place];
     if (!node) return;
-    if (event.shiftKey) selection.shiftAndClick(node);
+    if (event.shiftKey) selection.extendTo(node);
     else if (event.ctrlKey) selection.current.value = node;
     else selection.singleSelect(node);
     options.reveal(place);
   }
 
-  function keyboardItem(): Item | undefined {
-    const current = selection.current.value;
-    return current && options.nodes().includes(current) ? current : selection.selected.value[0];
+  /** What every key is for: the selected items, or else the one that shows the keyboard. */
+  function itemsOfKeys(): Item[] {
+    const { selected, current } = selection;
+    const nodes = options.nodes();
+    const isOther = selected.value.length > 0 || awaitsAll(nodes) || !options.showsKeyboard();
+    if (isOther) return selected.value;
+    return nodes.filter((node) => node === current.value && !node.isTempcreate?.());
   }
 
   function act(event: KeyboardEvent): boolean {
@@ -77,24 +89,37 @@ export function createListKeyboard<Item extends ListItem>(
       if (event.key === 'End') options.followEndKey(event, () => move(step, event));
       return true;
     }
-    const node = keyboardItem();
-    if (!node || node.isTempcreate?.()) return false;
-    if (event.key === 'Enter') options.open(node);
-    else if (event.key === 'F2') {
+    const { value: current } = selection.current;
+    if (event.key === ' ' && current && options.nodes().includes(current)) {
+      selection.ctrlAndClick(current);
+      return true;
+    }
+    const items = itemsOfKeys();
+    const node = items.find((item) => item === current) ?? items[0];
+    if (!node) return false;
+    if (event.key === 'Enter') {
+      // Held down, it would go on into every folder that it opens.
+      if (!event.repeat) options.open(node);
+    } else if (event.key === 'F2') {
       selection.selectOnly(node);
       options.rename(node);
     } else if (event.key === 'ContextMenu' || (event.shiftKey && event.key === 'F10')) {
       options.openMenu(node);
-    } else if (event.key === ' ') selection.ctrlAndClick(node);
-    else return false;
+    } else return false;
     return true;
   }
 
-  return (event) => {
-    const isOnList = event.target === event.currentTarget;
-    if (!isOnList || !act(event)) return false;
-    event.preventDefault();
-    event.stopPropagation();
-    return true;
+  return {
+    press(event) {
+      const isOnList = event.target === event.currentTarget;
+      if (!isOnList || !act(event)) return false;
+      event.preventDefault();
+      event.stopPropagation();
+      return true;
+    },
+    selectForKey() {
+      const [item] = itemsOfKeys();
+      if (item && selection.selected.value.length === 0) selection.selectOnly(item);
+    },
   };
 }

@@ -21,6 +21,8 @@ export interface NodeSelection<Item extends ListItem> {
    * anchor it adds the node.
    */
   shiftAndClick(node: Item): void;
+  /** The same by keyboard: without an anchor the range begins where the keyboard has been. */
+  extendTo(node: Item): void;
   lastItemSelect(node: Item): void;
   /** A right click keeps the selection it falls on and replaces any other. */
   selectForMenu(node: Item): void;
@@ -106,6 +108,22 @@ export function createNodeSelection<Item extends ListItem>(
     selectWhere((place) => isWhole || before.has(nodes()[place]!));
   }
 
+  const hasAnchor = () => anchor !== undefined && nodes().includes(anchor);
+
+  function shiftAndClick(node: Item): void {
+    choose();
+    current.value = node;
+    if (!hasAnchor()) {
+      node.setSelected(true);
+      anchor = node;
+      return;
+    }
+    const from = nodes().indexOf(anchor!);
+    const to = nodes().indexOf(node);
+    if (to < 0) return;
+    selectWhere((place) => place >= Math.min(from, to) && place <= Math.max(from, to));
+  }
+
   return {
     selected,
     current,
@@ -122,18 +140,10 @@ export function createNodeSelection<Item extends ListItem>(
       node.setSelected(!node.isSelected());
       if (node.isSelected()) anchor = node;
     },
-    shiftAndClick(node) {
-      choose();
-      current.value = node;
-      if (!anchor || !nodes().includes(anchor)) {
-        node.setSelected(true);
-        anchor = node;
-        return;
-      }
-      const from = nodes().indexOf(anchor);
-      const to = nodes().indexOf(node);
-      if (to < 0) return;
-      selectWhere((place) => place >= Math.min(from, to) && place <= Math.max(from, to));
+    shiftAndClick,
+    extendTo(node) {
+      if (!hasAnchor()) anchor = current.value;
+      shiftAndClick(node);
     },
     lastItemSelect(node) {
       choose();

@@ -11,7 +11,7 @@ import { shownName } from '@shared/base/shownName';
 import type { FileNode } from '@shared/model/fileNode';
 import { namespace, type DecompressOrder } from '@shared/requests/filePreviewService';
 import { driveSpace } from '@shared/spaces';
-import { inSameEvent, zvConfirm, zvInputBox, zvToast } from '@shared/ui';
+import { inSameEvent, linkOn, zvConfirm, zvInputBox, zvToast } from '@shared/ui';
 import { isOutage, outlastOutage } from '@transfer/tasks';
 import { chooseTargetFolder } from '../move/chooseTargetFolder';
 import type { DecompressOptions } from '.';
@@ -58,7 +58,7 @@ async function extract(extraction: Extraction): Promise<void> {
   } catch (error) {
     if (!failureText(error)) return;
     if ((error as SdkError).ret === resultCodes.archivePassword) return askForPassword(extraction);
-    tellFailure(extraction, error as SdkError);
+    tellOfEnd(extraction, error as SdkError);
   }
   // Some files may have arrived also when it did not finish.
   announce({ space: driveSpace, into: order.dstPdirKey });
@@ -117,11 +117,17 @@ const toldReasons: number[] = [
   resultCodes.fileTooLarge,
 ];
 /** Downloading would not help. */
-const hindrances: number[] = [resultCodes.fileGone, resultCodes.folderGone, resultCodes.notAllowed];
+const hindrances: number[] = [
+  resultCodes.fileGone,
+  resultCodes.folderGone,
+  resultCodes.notAllowed,
+  resultCodes.accountRestricted,
+  resultCodes.serviceDiskFull,
+];
 
-function tellFailure({ download }: Extraction, error: SdkError): void {
+function tellOfEnd({ download }: Extraction, error: SdkError): void {
   const { ret, msg } = error;
-  const notice = { title: '提示', hideCancelBtn: true };
+  const notice = { title: '提示', hideCancelBtn: true, ...linkOn(error) };
   if (ret === resultCodes.noSpaceLeft) {
     return zvConfirm.alert({ ...notice, msg: '解压失败，容量不足', desc: '请清理空间后重试' });
   }

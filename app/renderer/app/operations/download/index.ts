@@ -1,10 +1,16 @@
 import { store } from '@core/store';
 import { registerManager } from '@features/transfers';
-import { failureText } from '@shared/base/failureText';
 import { bridge } from '@shared/bridge';
 import type { FileNode } from '@shared/model/fileNode';
 import type { Space } from '@shared/spaces';
-import { inSameEvent, openDialog, showNativeNotice, zvLimit, zvToast } from '@shared/ui';
+import {
+  inSameEvent,
+  openDialog,
+  showNativeNotice,
+  tellFailure,
+  zvLimit,
+  zvToast,
+} from '@shared/ui';
 import {
   zvDownload,
   type DownloadTask,
@@ -37,7 +43,7 @@ export function download(items: Nodes, wishes: DownloadWishes): void {
     protocol && share_key
       ? zvDownload.submitProtocolDownload(folder, wanted, { protocol, share_key, file_owner, pwd })
       : zvDownload.submitDownload(folder, wanted, shareDir),
-  ).catch((failure: unknown) => zvToast.error(failureText(failure)));
+  ).catch(tellFailure);
 }
 
 async function askAndSubmit(

@@ -3,7 +3,7 @@ import { here } from '@core/place';
 import { failureText } from '@shared/base/failureText';
 import { FileNode } from '@shared/model/fileNode';
 import { namespace as diskServices } from '@shared/requests/diskServices';
-import { zvToast } from '@shared/ui';
+import { tellOfFailure } from '@shared/ui';
 import { reportUse } from './reportUse';
 
 type Keys = string | string[] | undefined;
@@ -23,7 +23,7 @@ export async function externalDownloadFile(keys: Keys): Promise<void> {
       if (nodes.length > 0) emitter.emit('operator:action', 'download', nodes, wishes);
     }
   } catch (failure) {
-    zvToast.error(`外链解析错误:${failureText(failure)}`);
+    tellOfFailure(failure, `外链解析错误:${failureText(failure)}`);
   }
 }
 

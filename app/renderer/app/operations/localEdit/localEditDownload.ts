@@ -5,7 +5,7 @@ import { failureText } from '@shared/base/failureText';
 import { bridge } from '@shared/bridge';
 import type { FileNode } from '@shared/model/fileNode';
 import type { Space } from '@shared/spaces';
-import { showNativeNotice, zvLimit, zvToast } from '@shared/ui';
+import { showNativeNotice, tellOfFailure, zvLimit, zvToast } from '@shared/ui';
 import { fetchDocument } from '@transfer/download';
 import { generateTaskID } from '@transfer/tasks';
 import { closeWithSafebox } from '../closeWithSafebox';
@@ -66,7 +66,7 @@ export class LocalEditDownload {
       download.startDownload(created.fileId);
     } catch (failure) {
       if (this.isStopped) return;
-      zvToast.error(`打开文件失败，${failureText(failure)}`);
+      tellOfFailure(failure, `打开文件失败，${failureText(failure)}`);
       callbacks.fail(failure as SdkError);
     }
   }

@@ -6,7 +6,7 @@ import { failureText } from '@shared/base/failureText';
 import { bridge } from '@shared/bridge';
 import { FileNode } from '@shared/model/fileNode';
 import { spaceOf, teamSpace } from '@shared/spaces';
-import { showNativeNotice, zvLimit, zvToast } from '@shared/ui';
+import { showNativeNotice, tellOfFailure, zvLimit, zvToast } from '@shared/ui';
 import { toErrorInfo } from '@transfer/tasks';
 import { FileTask, type UploadTask } from '@transfer/upload';
 import { closeWithSafebox } from '../closeWithSafebox';
@@ -195,7 +195,7 @@ export class LocalEditSession {
 
   private retry(task: UploadTask, state: FileState): void {
     const error = task.getErrorInfo();
-    if (this.retries === 0) zvToast.error(this.describe(error));
+    if (this.retries === 0) tellOfFailure(error, this.describe(error));
     const pause = Math.min(FIRST_RETRY * 2 ** this.retries++, LONGEST_RETRY);
     setTimeout(() => void this.restart(task, state), isLocked(error) ? FIRST_RETRY : pause);
   }
@@ -277,7 +277,7 @@ export class LocalEditSession {
     } catch (failure) {
       logger.error('a save can not be uploaded yet', failure);
       const isKnown = this.reported && isSameState(this.reported, state);
-      if (!isKnown) zvToast.error(this.describe(failure));
+      if (!isKnown) tellOfFailure(failure, this.describe(failure));
       this.reported = state;
       throw failure;
     }

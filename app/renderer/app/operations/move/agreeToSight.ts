@@ -1,10 +1,9 @@
 import type { TeamDirBasicInfo } from '@protocol';
-import { failureText } from '@shared/base/failureText';
 import { shownName } from '@shared/base/shownName';
 import type { FileNode } from '@shared/model/fileNode';
 import { namespace as teamServices } from '@shared/requests/teamServices';
 import type { Space } from '@shared/spaces';
-import { zvConfirm, zvToast } from '@shared/ui';
+import { tellFailure, zvConfirm } from '@shared/ui';
 
 const NAMED = 3;
 
@@ -47,7 +46,7 @@ export async function agreesToSight(space: Space, passage: Passage): Promise<boo
       }),
     );
   } catch (error) {
-    zvToast.error(failureText(error));
+    tellFailure(error);
     return false;
   }
 }

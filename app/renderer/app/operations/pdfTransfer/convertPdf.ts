@@ -5,7 +5,6 @@ import { store } from '@core/store';
 import { trackInBox } from '@kit/progress';
 import { resultCodes } from '@protocol/resultCodes';
 import { namespace } from '@shared/base/console';
-import { failureText } from '@shared/base/failureText';
 import { report } from '@shared/base/report';
 import { shownName } from '@shared/base/shownName';
 import { FileNode } from '@shared/model/fileNode';
@@ -13,7 +12,7 @@ import { unasked } from '@shared/requests/asked';
 import { namespace as diskServices } from '@shared/requests/diskServices';
 import { request } from '@shared/requests/request';
 import type { Space } from '@shared/spaces';
-import { zvConfirm, zvToast } from '@shared/ui';
+import { linkOn, tellFailure, zvConfirm, zvToast } from '@shared/ui';
 import { isOutage } from '@transfer/tasks';
 import { closeWithSafebox } from '../closeWithSafebox';
 import { openLocally } from '../localEdit/editLocally';
@@ -91,6 +90,7 @@ class Conversion {
     zvConfirm.alert({
       title: '转换失败',
       ...refusals[reason],
+      ...(reason === 'over space' && linkOn({ ret: resultCodes.noSpaceLeft })),
       okBtnText: '确定',
       hideCancelBtn: true,
     });
@@ -118,7 +118,7 @@ class Conversion {
   }
 
   private tellRefusedOrder(error: SdkError): void {
-    zvToast.error(failureText(error, '转换失败'));
+    tellFailure(error, '转换失败');
     refreshIfOutdated(error, this.place.mod);
     logger.error(`convert fail ret: ${error.ret}`);
     this.report('_error', { ret: error.ret });
@@ -127,11 +127,12 @@ class Conversion {
   private fail(error?: SdkError): void {
     const ret = error?.ret;
     if (ret === resultCodes.noSpaceLeft) return this.refuse('over space');
+    const saysWhy = error && (isOutage(error) || ret === resultCodes.serviceDiskFull);
     this.report('_error', { ret: ret ?? '' });
     if (this.isLockedAway) return zvToast.error('转换失败');
     zvConfirm.alert({
       title: '转换失败',
-      ...(error && isOutage(error) ? { msg: '转换失败', desc: error.msg } : unreadable),
+      ...(saysWhy ? { msg: '转换失败', desc: error.msg } : unreadable),
       okBtnText: '重试',
       ok: () => void this.start(),
       shown: (close) => closeWithSafebox(this.space, close),

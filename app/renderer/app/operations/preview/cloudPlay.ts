@@ -1,6 +1,5 @@
 import type { PlayerController, VideoPlayRequest } from '@bridge';
 import type { DiskFileCloudPlayMsgRsp } from '@protocol';
-import { failureText } from '@shared/base/failureText';
 import { bridge } from '@shared/bridge';
 import type { FileNode } from '@shared/model/fileNode';
 import { account } from '@shared/requests/account';
@@ -8,7 +7,7 @@ import { diskOf } from '@shared/requests/diskOf';
 import { addressOf, downloadUrlService } from '@shared/requests/downloadUrlService';
 import { toFileItem } from '@shared/requests/itemRecords';
 import type { Space } from '@shared/spaces';
-import { showNativeNotice, showWhile, zvToast } from '@shared/ui';
+import { showNativeNotice, showWhile, tellFailure } from '@shared/ui';
 import { emitter } from '@core/emitter';
 import type { Place } from '@core/place';
 import { store } from '@core/store';
@@ -66,7 +65,7 @@ class CloudVideoPlayer {
       const watermark = teamWatermark(playing.space.downloadContext.team_uin);
       await this.player_.play({ ...playRequest(playing.film, answer), watermark });
     } catch (error) {
-      zvToast.error(failureText(error, '播放失败，请重试'));
+      tellFailure(error, '播放失败，请重试');
       refreshIfOutdated(error, playing.place.mod);
     }
   }

@@ -1,13 +1,13 @@
 import { announce } from '@core/changes';
 import { store } from '@core/store';
-import { failureText } from '@shared/base/failureText';
+import { resultCodes } from '@protocol/resultCodes';
 import type { FileNode } from '@shared/model/fileNode';
 import { request } from '@shared/requests/request';
 import { driveSpace, type Space } from '@shared/spaces';
-import { showWhile, zvConfirm, zvToast } from '@shared/ui';
+import { leading, leadOf, showWhile, tellFailure, zvConfirm, zvToast } from '@shared/ui';
 import { closeWithSafebox } from '../closeWithSafebox';
 import { callerSpace, listOf, type Nodes, type OperatorOptions } from '../operatorOptions';
-import { runBatch } from '../runBatch';
+import { runBatch, type BatchTexts } from '../runBatch';
 import { whereverTheyLie } from '../whereverTheyLie';
 import { removalQuestion } from './removalQuestion';
 import { removeUnchanged } from './removeUnchanged';
@@ -44,11 +44,20 @@ export function remove(items: Nodes, options: OperatorOptions): Promise<FileNode
   return removed;
 }
 
+/** What goes into the recycle bin of a full drive still takes its space. */
+function textsFor(space: Space): BatchTexts {
+  const isFull = space === driveSpace && store.getters['userInfo/spaceNotEnough'];
+  const lacksSpace = isFull || store.state.manager?.spaceNotEnough;
+  const lead = lacksSpace && space.hasRecycleBin && leadOf({ ret: resultCodes.noSpaceLeft });
+  if (!lead) return texts;
+  return { ...texts, success: leading(lead, `${texts.success}，清空回收站后才会释放空间`) };
+}
+
 async function removeFiles(nodes: FileNode[], { mod, contents }: OperatorOptions, space: Space) {
   const send = whereverTheyLie(mod, space, (step) => space.remove(step));
   const { done, error } = await runBatch({
     name: 'remove',
-    texts,
+    texts: textsFor(space),
     nodes,
     mod,
     goneIsDone: true,
@@ -65,7 +74,7 @@ async function removeNotes(notes: FileNode[], mod: string): Promise<void> {
     const note_ids = notes.map((note) => note.getId());
     await showWhile(request.webapp({ name: 'NoteDelete', data: { note_ids } }), texts.running);
   } catch (error) {
-    return zvToast.error(failureText(error));
+    return tellFailure(error);
   }
   store.view(mod).commit('remove', notes);
   announce({ space: driveSpace });

@@ -1,8 +1,7 @@
 import type { SharedNode } from '@features/share';
-import { failureText } from '@shared/base/failureText';
 import type { FileNode } from '@shared/model/fileNode';
 import { inSameWish } from '@shared/requests/asked';
-import { inSameEvent, zvToast } from '@shared/ui';
+import { inSameEvent, tellFailure } from '@shared/ui';
 import type { OperatorOptions } from '../operatorOptions';
 
 type Shared = SharedNode | readonly SharedNode[];
@@ -50,5 +49,5 @@ export async function playShared(options: PlaySharedOptions): Promise<void> {
 }
 
 export function tellUnlessGivenUp(error: unknown): void {
-  if (error !== undefined) zvToast.error(failureText(error));
+  if (error !== undefined) tellFailure(error);
 }

@@ -7,14 +7,13 @@ import { openShareDialog, shareOnce, showLink, type SharedNode } from '@features
 import type { ZyvoShareAddV2MsgReq } from '@protocol';
 import { resultCodes } from '@protocol/resultCodes';
 import { namespace } from '@shared/base/console';
-import { failureText } from '@shared/base/failureText';
 import { serviceAddress } from '@shared/base/serviceAddress';
 import type { FileNode } from '@shared/model/fileNode';
 import { ShareLinkNode } from '@shared/model/shareLinkNode';
 import { namespace as diskServices } from '@shared/requests/diskServices';
 import { namespace as shareServices } from '@shared/requests/shareServices';
 import { driveSpace } from '@shared/spaces';
-import { inSameEvent, zvToast } from '@shared/ui';
+import { inSameEvent, tellFailure } from '@shared/ui';
 import { refreshIfOutdated } from '../refreshView';
 import type { ShareOptions } from './index';
 
@@ -50,7 +49,7 @@ export function inviteToEdit(fileNodes: SharedNode[], place: Place): Promise<voi
     const mayLead = startLeading(place, document.getName());
     const answer = await diskServices('PERSON')
       .fetchDocKey({ pdirKey: document.getPdirKey?.() ?? '', fileId: document.getId() })
-      .catch((error: unknown) => zvToast.error(failureText(error)));
+      .catch(tellFailure);
     if (!answer || !mayLead()) return;
     const editUrl = serviceAddress(`/${answer.doc_item?.doc_key}`);
     await openShareDialog({ fileNodes, shareInfo: {}, shareEdit: true, editUrl });
@@ -90,9 +89,7 @@ function tellOfRefusal(nodes: SharedNode[], error: SdkError): void {
   logger.error(`share fail ret: ${ret} msg: ${msg}`);
   if (ret === resultCodes.contentBlocked || ret === resultCodes.sharingDisabled) {
     void zvAppealDialog.show({ fileNodes: nodes as FileNode[], error, operation: 'share' });
-  } else if (ret === resultCodes.accountRestricted) {
-    void store.dispatch('userInfo/showSpaceDialog', { isShow: true, isFromActionForbidden: true });
   } else {
-    zvToast.error(failureText(error));
+    tellFailure(error);
   }
 }

@@ -1,10 +1,9 @@
 import type { VideoPlayRequest } from '@bridge';
 import { openShared } from '@features/share';
-import { failureText } from '@shared/base/failureText';
 import { bridge } from '@shared/bridge';
 import { FileNode } from '@shared/model/fileNode';
 import { namespace as shareServices } from '@shared/requests/shareServices';
-import { showWhile, zvToast } from '@shared/ui';
+import { showWhile, tellFailure } from '@shared/ui';
 import { playRequest } from '../preview/cloudPlay';
 import type { PlaySharedOptions } from './index';
 
@@ -23,7 +22,7 @@ export async function playFromLink({ payload }: PlaySharedOptions): Promise<void
     if (fileid !== fileId) return;
     fetchPlayRequest(film, place)
       .then((fresh) => player.play(fresh))
-      .catch((error) => zvToast.error(failureText(error)));
+      .catch(tellFailure);
   });
   await showWhile(player.play(request), '正在打开视频');
 }

@@ -66,7 +66,6 @@ it('makes one link for each wish, and shows one after the other to a user who is
 it.each([
   [27660, 'appeal'],
   [190049, 'appeal'],
-  [28935, 'userInfo/showSpaceDialog'],
   [1020, 'refused'],
 ])('tells of the refusal %i by %s', async (ret, told) => {
   vi.spyOn(zvAppealDialog, 'show').mockImplementation(async () => void said.push('appeal'));

@@ -3,10 +3,9 @@ import { startLeading } from '@core/place';
 import { store } from '@core/store';
 import { isCurrentTeam } from '@features/team';
 import { namespace } from '@shared/base/console';
-import { failureText } from '@shared/base/failureText';
 import type { FileNode } from '@shared/model/fileNode';
 import { teamSpace } from '@shared/spaces';
-import { zvToast } from '@shared/ui';
+import { tellFailure } from '@shared/ui';
 import { callerSpace, firstOf, type OperatorOptions } from '../operatorOptions';
 import { showView } from '../showView';
 
@@ -45,6 +44,6 @@ export async function locationInTeam(
   } catch (error) {
     const { ret, msg } = error as SdkError;
     logger.error(`location fail ret: ${ret} msg: ${msg}`);
-    zvToast.error(failureText(error));
+    tellFailure(error);
   }
 }

@@ -1,3 +1,4 @@
+import { shallowRef } from 'vue';
 import { nextTurn } from '@shared/base/inSteps';
 import { pause } from '@shared/base/pause';
 import { bridge } from '@shared/bridge';
@@ -27,6 +28,7 @@ class TaskRecorder {
   private readonly changedWithin = new Gathering((tasks) => this.writeTrees(tasks));
   /** What a full disk has refused is tried again. */
   private readonly refused = new Gathering((tasks) => this.writeAll(tasks));
+  private readonly hasRefused = shallowRef(false);
   /** Tasks that are still to be stored together. Changes of a few tasks overtake them. */
   private readonly backlog = new Set<RecordedTask>();
   /** The next one last. */
@@ -36,6 +38,15 @@ class TaskRecorder {
   private treeDelay = SHORTEST_TREE_DELAY;
   private lastWrite: Promise<unknown> = Promise.resolve();
   private isClosed = false;
+
+  /** What the next run would know nothing of. */
+  readonly unstored = {
+    isThere: () => this.hasRefused.value,
+    save: async () => {
+      await this.flush();
+      return !this.hasRefused.value;
+    },
+  };
 
   /** From now on the task's row follows it and its children. */
   follow(task: RecordedTask): void {
@@ -157,7 +168,7 @@ class TaskRecorder {
     for (const task of tasks) this.backlog.delete(task);
     if (this.isClosed) return;
     const kept = tasks.filter((task) => this.follows(task) && !task.isStop());
-    if (kept.length === 0) return;
+    if (kept.length === 0) return this.lookForRefused();
     const ended = kept.filter((task) => task.isDone());
     const storing =
       kept.length > MOST_ROWS ? this.rows.storeTogether(kept) : this.rows.storeEach(kept);
@@ -165,8 +176,13 @@ class TaskRecorder {
       storing.then((isStored) => {
         if (isStored) forgetDownloads(ended);
         else for (const task of kept) this.refused.add(task, RETRY_DELAY);
+        this.lookForRefused();
       }),
     );
+  }
+
+  private lookForRefused(): void {
+    this.hasRefused.value = !this.refused.isEmpty();
   }
 
   private awaitLater(writing: Promise<unknown>): void {

@@ -49,3 +49,14 @@ it("keeps a bundle that can't be read at a start", async () => {
   await taskRecorder.resumeBundles(async () => []);
   expect(await bundled()).toEqual(['a', 'b']);
 });
+
+it('holds up a quit for a task that a full disk refuses', async () => {
+  const put = vi.spyOn(taskRecordService, 'recordReceiver').mockResolvedValue(false);
+  const task = { ...a, isStop: () => false, isDone: () => false } as RecordedTask;
+  taskRecorder.follow(task);
+  const { unstored } = taskRecorder;
+  await taskRecorder.recordNow(task);
+  expect([unstored.isThere(), await unstored.save()]).toEqual([true, false]);
+  put.mockRestore();
+  expect([await unstored.save(), unstored.isThere()]).toEqual([true, false]);
+});

@@ -24,6 +24,12 @@ import type { UploadProcessor } from './uploadRegistry';
 const REPLACE_EXISTING = 3;
 const KEEP_BOTH = 6;
 const FILE_CHANGED = [-8006, -89004];
+const NEVER_FITS: unknown[] = [
+  resultCodes.noSpaceLeft,
+  resultCodes.ownerSpaceFull,
+  resultCodes.serviceDiskFull,
+  resultCodes.fileTooLarge,
+];
 /** The service goes by the SHA-1. The MD5 takes three times as long, and a larger file goes without. */
 const LARGEST_WITH_MD5 = 64 << 20;
 /** Milliseconds. The service forgets in a day what was announced and doesn't come. */
@@ -245,10 +251,20 @@ export class FileTask extends zvTask {
 
   private async examineAlone_(): Promise<void> {
     if (this.size_ <= LARGEST_WITH_MD5) this.fileMd5Promise_ ??= this.calcMd5_();
+    else await this.checkFits_();
     const details = readMediaDetails(this.fileNode_, this.engine_);
     const { size } = await this.calcSHA_(this.engine_.lastUploadBlockSize);
     this.learnSize_(size);
     this.fileNode_._ext_info = await details;
+  }
+
+  /** Reading it would take minutes. One that was announced before has its place. */
+  private async checkFits_(): Promise<void> {
+    if (this.tmpFileId_) return;
+    const asking = this.askForPlace_(preUploadItem(this), this.fileNode_.getCategory());
+    await asking.catch((failure: unknown) => {
+      if (NEVER_FITS.includes(toErrorInfo(failure).ret)) throw failure;
+    });
   }
 
   private learnSize_(size = this.size_): void {

@@ -52,12 +52,13 @@ export function selectFolder(place: Place): void {
 }
 
 /**
- * What can't be read is left out, with a notice; where all of it is needed, nothing is answered then.
- * Rejects when that leaves nothing: its disk may come back.
+ * What can't be read is left out, with a notice, or `setApart` where that is a folder; where all of it is needed,
+ * nothing is answered then. Rejects when that leaves nothing: its disk may come back.
  */
 export async function readItems(
   { folders, files }: Pick<SortedPaths, 'folders' | 'files'>,
   isWhole = false,
+  setApart: (folder: string) => void = () => {},
 ): Promise<LocalFileNode[]> {
   const contents: FolderContent[] = [];
   const readFolder = async (path: string) => {
@@ -76,9 +77,14 @@ export async function readItems(
     showAlert(failures[0].reason);
     return [];
   }
-  for (const { reason } of failures) showToast(reason);
-  tellOfLinks(contents);
   const items = lookUps.flatMap((lookUp) => (lookUp.status === 'fulfilled' ? lookUp.value : []));
+  for (const [index, lookUp] of lookUps.entries()) {
+    if (lookUp.status === 'fulfilled') continue;
+    const folder = folders[index];
+    if (folder && items.length > 0) setApart(folder);
+    else zvToast.error(describe(lookUp.reason, folder));
+  }
+  tellOfLinks(contents);
   if (failures[0] && items.length === 0) throw asFailure(failures[0].reason);
   return items;
 }
@@ -110,9 +116,10 @@ export async function nativeOpenUpload(
   return (await hooks().afterNativeOpen?.(destDir, [], nodes, options)) ?? [];
 }
 
-function describe(error: unknown): string {
-  const name = nameIn(failureText(error));
-  return name ? `${zvLimit(name)}：${CANNOT_OPEN.msg}` : failureText(error);
+function describe(error: unknown, path?: string): string {
+  const name = nameIn(failureText(error)) ?? path?.split(/[\\/]/).at(-1);
+  const { msg = '' } = asFailure(error);
+  return name ? `${zvLimit(name)}：${msg}` : msg;
 }
 
 /** For the list, which shows the name beside it. */

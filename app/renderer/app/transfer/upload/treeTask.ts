@@ -219,10 +219,10 @@ function hasNoFolder(task: zvTask): boolean {
   return task instanceof TreeTask ? task.lacksFolder() : meansNoFolder(task.getErrorInfo().ret);
 }
 
+const { folderGone, notAllowed, notInTeam, notInGroup } = resultCodes;
 /** The folder that holds the item was deleted elsewhere, or others have taken that from the user. */
-function meansNoFolder(code: unknown): boolean {
-  return code === resultCodes.folderGone || code === resultCodes.notAllowed;
-}
+const LOST_FOLDER: unknown[] = [folderGone, notAllowed, notInTeam, notInGroup];
+const meansNoFolder = (code: unknown) => LOST_FOLDER.includes(code);
 
 function isWanted({ _choice }: LocalFileNode): boolean {
   return _choice !== 'skip';

@@ -131,7 +131,7 @@ function world(disk: Record<string, string>) {
     return task!;
   };
   return {
-    ...{ asked, sending, dropped, withdrawn, reads, service, unreadable },
+    ...{ engine, asked, sending, dropped, withdrawn, reads, service, unreadable },
     touch: (date: number) => void (lastModified = date),
     file: async (replace?: string[]) =>
       taskOf(await buildFileList(files()), replace) as Promise<FileTask>,
@@ -309,6 +309,19 @@ describe('a file', () => {
     expect(asked).toMatchObject([{}, { file_id: 'temp', file_sha: 'one' }]);
     sending[1]!(forgotten);
     await reaches(task, 'error');
+  });
+
+  it('is not read when it is too large for the drive', async () => {
+    const { file, asked, engine, service } = world({ '/a': 'a'.repeat((64 << 20) + 1) });
+    const read = vi.spyOn(engine.jobs, 'createEncrypt');
+    service.answer.mockRejectedValueOnce(refusal(22081));
+    const task = await file();
+    task.getFileNode().setCategory('sharedir');
+    await reaches(run(task), 'error');
+    expect([asked.length, read.mock.calls]).toEqual([1, []]);
+    task.restart();
+    await reaches(task, 'process');
+    expect(read).toHaveBeenCalledOnce();
   });
 
   it.each([

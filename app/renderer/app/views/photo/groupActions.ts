@@ -1,8 +1,7 @@
 import type { FileItem } from '@protocol';
-import { failureText } from '@shared/base/failureText';
 import type { FileNode } from '@shared/model/fileNode';
 import { namespace as diskServices } from '@shared/requests/diskServices';
-import { zvToast } from '@shared/ui';
+import { tellFailure, zvToast } from '@shared/ui';
 import { FIXED_GROUP, toPicGroup, view, type PhotoState, type PicGroup } from './photoState';
 
 type Context = { state: PhotoState };
@@ -90,7 +89,7 @@ async function loadGroups({ state }: Context, isAsked = true): Promise<void> {
     if (listing !== latestListing) return;
     // The tiles that are there stay.
     state.groupListStatus = state.groupList.length > 0 ? 'loaded' : 'failed';
-    if (isAsked) zvToast.error(failureText(error));
+    if (isAsked) tellFailure(error);
   }
 }
 
@@ -103,7 +102,7 @@ async function change(
   try {
     await make();
   } catch (error) {
-    zvToast.error(failureText(error));
+    tellFailure(error);
     // Another machine may have made, renamed or deleted groups.
     void loadGroups({ state }, false);
     void view.actions.catchUp({ state });

@@ -1,10 +1,9 @@
 import type { FeedDay, FeedItem } from '@protocol';
-import { failureText } from '@shared/base/failureText';
 import { format } from '@shared/base/format';
 import { ItemCollection } from '@shared/model/itemCollection';
 import type { ListItem } from '@shared/model/listItem';
 import { namespace as diskServices } from '@shared/requests/diskServices';
-import { zvToast } from '@shared/ui';
+import { tellFailure } from '@shared/ui';
 import { Listing, pageLength, type ListingPage, type PagePlace } from '@core/listing';
 import { FeedNode } from './feedNode';
 
@@ -18,7 +17,7 @@ export class DayFeed extends ItemCollection<FeedNode> implements ListItem {
   private readonly listing = new Listing<FeedNode, DayFeed>({
     byCursor: true,
     request: (_day, place) => this.page(place),
-    failed: (error) => zvToast.error(failureText(error)),
+    failed: tellFailure,
   });
 
   constructor(private day: FeedDay) {

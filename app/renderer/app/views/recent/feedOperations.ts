@@ -1,8 +1,7 @@
-import { failureText } from '@shared/base/failureText';
 import type { FileNode } from '@shared/model/fileNode';
 import { NoteNode, NoteType } from '@shared/model/noteNode';
 import { ShareLinkNode } from '@shared/model/shareLinkNode';
-import { showWhile, zvToast, type MenuEntry } from '@shared/ui';
+import { showWhile, tellFailure, type MenuEntry } from '@shared/ui';
 import { emitter } from '@core/emitter';
 import { here, type Place } from '@core/place';
 import { store } from '@core/store';
@@ -26,7 +25,7 @@ export async function dispatchAction(
   try {
     kids = await showWhile(Promise.all(feeds.map(countedItems)), '正在列出全部项目');
   } catch (error) {
-    return zvToast.error(failureText(error));
+    return tellFailure(error);
   }
   // An item that was uploaded and viewed stands in two activities.
   const items = new Map(kids.flat().map((kid) => [kid.getId(), kid]));

@@ -1,7 +1,6 @@
 import { namespace } from '@shared/base/console';
-import { failureText } from '@shared/base/failureText';
 import { namespace as diskServices } from '@shared/requests/diskServices';
-import { zvToast } from '@shared/ui';
+import { tellFailure } from '@shared/ui';
 import { Listing } from '@core/listing';
 import { DayFeed } from './dayFeed';
 import type { FeedNode } from './feedNode';
@@ -25,7 +24,7 @@ export function daysListing(): Listing<DayFeed, RecentRootNode> {
     },
     failed(error) {
       logger.error(`loadDaysFeeds error: ${error.msg}`);
-      zvToast.error(failureText(error));
+      tellFailure(error);
     },
   });
 }

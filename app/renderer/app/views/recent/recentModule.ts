@@ -1,10 +1,9 @@
-import { failureText } from '@shared/base/failureText';
 import { report } from '@shared/base/report';
 import { support } from '@shared/base/support';
 import { textClipboard } from '@shared/base/textClipboard';
 import type { ShareLinkNode } from '@shared/model/shareLinkNode';
 import { namespace as diskServices } from '@shared/requests/diskServices';
-import { zvToast, type MenuEntry, type Position } from '@shared/ui';
+import { tellFailure, zvToast, type MenuEntry, type Position } from '@shared/ui';
 import { defineModule } from '@core/defineModule';
 import { catchUp, type Listing } from '@core/listing';
 import { activatedAs, showAreaMenu, uploadActions } from '../recipe';
@@ -27,8 +26,6 @@ interface RecentState {
   curPopFeed: FeedNode | undefined;
   menuItems: MenuEntry[];
 }
-
-const tell = (error: unknown) => zvToast.error(failureText(error));
 
 /** What the user did lately, day by day. */
 export const recentModule = defineModule({
@@ -77,7 +74,7 @@ export const recentModule = defineModule({
     },
 
     loadOneDayFeeds: (_context, day: DayFeed) => day.loadMore(),
-    loadMoreFeedDetail: (_context, feed: FeedNode) => nextPageOfFeed(feed).catch(tell),
+    loadMoreFeedDetail: (_context, feed: FeedNode) => nextPageOfFeed(feed).catch(tellFailure),
     /** Rejects with the failure of any page. */
     async loadAllFeedDetail(_context, feed: FeedNode): Promise<FeedNode> {
       while (!feed.isLoadDone()) await nextPageOfFeed(feed);
@@ -89,7 +86,7 @@ export const recentModule = defineModule({
       try {
         await diskServices('PERSON').deleteFeed({ feedIds });
       } catch (error) {
-        return tell(error);
+        return tellFailure(error);
       }
       state.rootNode.removeFeeds(feeds);
       zvToast.ok('隐藏成功');

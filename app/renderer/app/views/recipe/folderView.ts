@@ -3,11 +3,10 @@ import type { SdkError } from '@bridge';
 import type { DirItem, FileItem } from '@protocol';
 import { resultCodes } from '@protocol/resultCodes';
 import { namespace } from '@shared/base/console';
-import { failureText } from '@shared/base/failureText';
 import { throttle } from '@shared/base/throttle';
 import { FileNode } from '@shared/model/fileNode';
 import { registerSpace, type FolderPage, type Space } from '@shared/spaces';
-import { followUser, zvToast } from '@shared/ui';
+import { followUser, tellFailure } from '@shared/ui';
 import { showsItems } from '@core/changes';
 import { Listing } from '@core/listing';
 import { folderSource } from '@core/listing/folderSource';
@@ -89,7 +88,7 @@ export function folderView<Own extends object>(options: FolderViewOptions<Folder
       failed(error) {
         const above = error.ret === resultCodes.folderGone && state.curNode?.getParent();
         // Who looks at something else needs no word of a folder that was deleted elsewhere.
-        if (!above || (isShown(alias) && state.curNode !== ledTo)) tellFailure(state, error);
+        if (!above || (isShown(alias) && state.curNode !== ledTo)) tellOfFailedList(state, error);
         if (!above) return;
         ledTo = above;
         store.view(alias).dispatch('openDirNode', above);
@@ -98,9 +97,9 @@ export function folderView<Own extends object>(options: FolderViewOptions<Folder
   /** The last folder that was opened in place of one that is gone; if it is gone too, that was said. */
   let ledTo: FileNode | undefined;
 
-  function tellFailure(state: State, error: SdkError): void {
+  function tellOfFailedList(state: State, error: SdkError): void {
     if (options.listFailed) options.listFailed(state, error);
-    else if (!followUp || error.ret === resultCodes.folderGone) zvToast.error(failureText(error));
+    else if (!followUp || error.ret === resultCodes.folderGone) tellFailure(error);
   }
 
   function showFolder(state: State, folder: FileNode): void {
@@ -271,7 +270,7 @@ export function folderView<Own extends object>(options: FolderViewOptions<Folder
         } catch (error) {
           logger.log('no path to folder', key, error);
           if (options.pathFailed) options.pathFailed(state);
-          else zvToast.error(failureText(error));
+          else tellFailure(error);
         }
       },
       /** Puts a folder without a name yet into the open one; the page creates it once it has one. */

@@ -1,9 +1,8 @@
-import { failureText } from '@shared/base/failureText';
 import { FileNode } from '@shared/model/fileNode';
 import type { SuffixGroup } from '@shared/requests/diskService';
 import { namespace as diskServices } from '@shared/requests/diskServices';
 import { mapAnswers } from '@shared/requests/answers';
-import { zvToast } from '@shared/ui';
+import { tellFailure } from '@shared/ui';
 import { pageLength, type ListingSource } from '@core/listing';
 import { sortReverseFor } from './sortDirection';
 import type { Order } from './viewParts';
@@ -34,6 +33,6 @@ export function librarySource(
         cursor: page.server_version,
       }));
     },
-    failed: (error) => zvToast.error(failureText(error)),
+    failed: tellFailure,
   };
 }

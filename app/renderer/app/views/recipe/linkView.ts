@@ -2,8 +2,7 @@ import type { ItemCollection } from '@shared/model/itemCollection';
 import { ShareLinkNode } from '@shared/model/shareLinkNode';
 import type { ShareService } from '@shared/requests/shareService';
 import { driveSpace } from '@shared/spaces';
-import { failureText } from '@shared/base/failureText';
-import { zvToast, type MenuEntry, type Position } from '@shared/ui';
+import { tellFailure, type MenuEntry, type Position } from '@shared/ui';
 import { announce } from '@core/changes';
 import { Listing, pageLength } from '@core/listing';
 import { activatedAs, showAreaMenu } from './moduleParts';
@@ -41,7 +40,7 @@ export function linkView<Links extends LinkCollection>(
           const nodes = (page.item ?? []).map((item) => new ShareLinkNode(item));
           return { nodes, finished: Boolean(page.done) || !page.total };
         },
-        failed: (error) => zvToast.error(failureText(error)),
+        failed: tellFailure,
       }),
       menuItems: [{ name: '刷新', method: 'refresh' }],
     }),

@@ -1,11 +1,10 @@
 import type { SdkError } from '@bridge';
 import { resultCodes } from '@protocol/resultCodes';
 import { namespace } from '@shared/base/console';
-import { failureText } from '@shared/base/failureText';
 import type { FileNode } from '@shared/model/fileNode';
 import { RecycleNode } from '@shared/model/recycleNode';
 import type { namespace as diskServices } from '@shared/requests/diskServices';
-import { zvToast } from '@shared/ui';
+import { tellFailure, zvToast } from '@shared/ui';
 import { Listing, pageLength } from '@core/listing';
 import { DONE_OR_GONE, type ItemResult } from '@operations/batchRunner';
 import { tellOfResults } from '@operations/runBatch';
@@ -35,7 +34,7 @@ export function binListing<Root extends RecycleNode>(
         finished,
       };
     },
-    failed: (error) => zvToast.error(failureText(error)),
+    failed: tellFailure,
   });
 }
 
@@ -48,7 +47,7 @@ export async function deleteForEver(
   const tellOfFailure = (error: unknown) => {
     const { ret, msg } = error as SdkError;
     namespace(alias).error(`realRmove fail ret: ${ret} msg: ${msg}`);
-    zvToast.error(failureText(error));
+    tellFailure(error);
   };
   const answer = await service.removeRecycleDirFile({ fileNodes: nodes }).catch(tellOfFailure);
   if (!answer) return [];

@@ -9,6 +9,8 @@ export interface SelectionMenusOptions<Item, Entry extends MenuEntry> {
   selected: Readonly<Ref<Item[]>>;
   menuItems: (selected: Item[]) => Entry[];
   toolbarItems: (selected: Item[]) => Entry[];
+  /** The menu of the empty area, whose methods are actions of the view's module. */
+  areaItems?: () => MenuEntry[];
   /** The user has chosen an entry of either. Until this settles, the same for the same items does nothing. */
   run: (entry: Entry) => unknown;
 }
@@ -53,12 +55,20 @@ export function useSelectionMenus<Item, Entry extends MenuEntry>(
     activated,
     toolbarItems,
     isToolbarHidden,
-    itemContextmenu: (position: Position): void => {
+    itemContextmenu: (position: Position, byKey = false): void => {
       if (selected.value.length === 0) return;
+      const additions = byKey ? additionsOf(options.areaItems?.()) : [];
+      const own = options.menuItems(selected.value).map((entry, place, { length }) => {
+        return additions.length > 0 && place === length - 1 ? { ...entry, split: true } : entry;
+      });
       zvContextmenu.show({
-        items: options.menuItems(selected.value),
+        items: [...own, ...additions],
         position,
         itemClick(method, entry) {
+          if (additions.includes(entry)) {
+            store.view(options.alias).dispatch(method as 'refresh');
+            return;
+          }
           void run(entry as Entry);
           report.hot(`ctxmenu_${method}`);
         },
@@ -69,4 +79,12 @@ export function useSelectionMenus<Item, Entry extends MenuEntry>(
       report.hot(`toolbar_${method}`);
     },
   };
+}
+
+/**
+ * "上传" and "新建" leave the toolbar to whatever is selected. The mouse finds them beside the items, where
+ * no key leads.
+ */
+function additionsOf(areaItems: MenuEntry[] = []): MenuEntry[] {
+  return areaItems.filter(({ method }) => method && method !== 'refresh');
 }

@@ -1,5 +1,4 @@
-import { failureText } from '@shared/base/failureText';
-import { zvToast } from '@shared/ui';
+import { tellFailure, zvToast } from '@shared/ui';
 
 /** Says how a request ended, and answers whether it was carried out. */
 export async function tellOutcome(
@@ -9,7 +8,7 @@ export async function tellOutcome(
   try {
     await request;
   } catch (error) {
-    zvToast.error(failureText(error));
+    tellFailure(error);
     return false;
   }
   zvToast.ok(success);

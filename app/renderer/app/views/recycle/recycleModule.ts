@@ -1,11 +1,10 @@
 import type { SdkError } from '@bridge';
 import { namespace } from '@shared/base/console';
-import { failureText } from '@shared/base/failureText';
 import { report } from '@shared/base/report';
 import type { FileNode } from '@shared/model/fileNode';
 import { RecycleNode } from '@shared/model/recycleNode';
 import { namespace as diskServices } from '@shared/requests/diskServices';
-import { zvConfirm, zvToast, type Position } from '@shared/ui';
+import { tellFailure, zvConfirm, zvToast, type Position } from '@shared/ui';
 import { defineModule } from '@core/defineModule';
 import { catchUp } from '@core/listing';
 import { store } from '@core/store';
@@ -104,5 +103,5 @@ function followFreedSpace(): void {
 function tellOfFailure(error: unknown): void {
   const { ret, msg } = error as SdkError;
   logger.error(`clearAll fail ret: ${ret} msg: ${msg}`);
-  zvToast.error(failureText(error));
+  tellFailure(error);
 }

@@ -5,11 +5,10 @@ import { store } from '@core/store';
 import { accessActions, accessMutations, accessState, type AccessState } from '@features/safebox';
 import type { SafeAnswer } from '@protocol';
 import { resultCodes } from '@protocol/resultCodes';
-import { failureText } from '@shared/base/failureText';
 import { FileNode } from '@shared/model/fileNode';
 import { namespace as diskServices } from '@shared/requests/diskServices';
 import { safeboxSpace, type Space } from '@shared/spaces';
-import { zvContextmenu, zvToast, type Position } from '@shared/ui';
+import { tellFailure, zvContextmenu, zvToast, type Position } from '@shared/ui';
 import { folderOptions, folderView, setRoot, type FolderViewState } from '../recipe';
 
 declare module '@core/store' {
@@ -98,7 +97,7 @@ export const safeboxModule = defineModule({
         const status = statusOfFailure[(error as SdkError).ret];
         state.statusFailed = !status;
         if (status) commit('changeStatus', status);
-        else zvToast.error(failureText(error));
+        else tellFailure(error);
       }
     },
 

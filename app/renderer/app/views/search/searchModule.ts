@@ -1,9 +1,8 @@
 import type { SdkError } from '@bridge';
 import { namespace } from '@shared/base/console';
-import { failureText } from '@shared/base/failureText';
 import { noticeTokenEnd } from '@shared/requests/safeTokenEnd';
 import { namespace as searchServices } from '@shared/requests/searchServices';
-import { say, zvToast } from '@shared/ui';
+import { say, tellFailure } from '@shared/ui';
 import { defineModule } from '@core/defineModule';
 import { catchUp } from '@core/listing';
 import type { RootState } from '@core/store';
@@ -102,7 +101,7 @@ export const searchModule = defineModule({
       state.keyword = keyword;
       let hasTold = false;
       const failed = (error: SdkError) => {
-        if (!hasTold) zvToast.error(failureText(error));
+        if (!hasTold) tellFailure(error);
         hasTold = true;
         noticeTokenEnd(error);
       };

@@ -1,10 +1,9 @@
 import { store } from '@core/store';
-import { failureText } from '@shared/base/failureText';
 import { shownName } from '@shared/base/shownName';
 import { report } from '@shared/base/report';
 import type { ShareDirNode } from '@shared/model/shareDirNode';
 import { namespace as shareServices } from '@shared/requests/shareServices';
-import { zvConfirm, zvToast } from '@shared/ui';
+import { tellFailure, zvConfirm, zvToast } from '@shared/ui';
 
 /** The two ways to be done with a group: its creator's, and that of the other members. */
 const partings = {
@@ -44,6 +43,6 @@ export function askToPart(way: keyof typeof partings, group: ShareDirNode, done:
   zvConfirm.alert({
     ...question,
     desc,
-    ok: () => part().catch((error: unknown) => zvToast.error(failureText(error))),
+    ok: () => part().catch(tellFailure),
   });
 }

@@ -1,4 +1,3 @@
-import type { SdkError } from '@bridge';
 import { defineModule } from '@core/defineModule';
 import { emitter } from '@core/emitter';
 import { here } from '@core/place';
@@ -7,13 +6,12 @@ import { chooseFilesDialog } from '@features/chooseFiles';
 import { createGroup, fetchGroups, unnamedGroup, userAsMember } from '@features/groups';
 import { newDriveRoot } from '@features/upload/destinations';
 import { resultCodes, resultText } from '@protocol';
-import { failureText } from '@shared/base/failureText';
 import { report } from '@shared/base/report';
 import { support } from '@shared/base/support';
 import { FileNode } from '@shared/model/fileNode';
 import { groupOf, type ShareDirNode } from '@shared/model/shareDirNode';
 import { groupSpace } from '@shared/spaces';
-import { zvToast, type MenuEntry, type Position } from '@shared/ui';
+import { tellFailure, zvToast, type MenuEntry, type Position } from '@shared/ui';
 import { folderView, leaveFolder, onlyShown, showAreaMenu, type FolderViewState } from '../recipe';
 import { askToPart } from './parting';
 
@@ -73,14 +71,14 @@ const view = folderView<SharedirState>({
     if (folder === group) group.clearRedDot();
   },
   listFailed(state, error): void {
-    showFailure(error);
+    tellFailure(error);
     if (error.ret === resultCodes.notInGroup) void returnRoot({ state });
   },
 });
 
 const groupList = new Listing<FileNode, FileNode>({
   request: () => fetchGroups().then((nodes) => ({ nodes, hidden: 0, finished: true })),
-  failed: showFailure,
+  failed: tellFailure,
 });
 
 /** The user's shared groups, and the folders of the open one. */
@@ -195,8 +193,4 @@ async function returnRoot({ state }: Context): Promise<void> {
 function forget({ state }: Context, group: ShareDirNode): void {
   state.rootNode.removeNode(group);
   if (state.curShareDirNode === group) void returnRoot({ state });
-}
-
-function showFailure(error: SdkError): void {
-  zvToast.error(failureText(error));
 }

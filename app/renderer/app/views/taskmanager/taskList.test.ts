@@ -42,6 +42,12 @@ it('shows to a user who is in, is walked by keyboard, and the next task has it w
   expect(current()).toEqual(['b']);
   expect(list.attributes('aria-activedescendant')).toBe(page.get('.is-current').attributes('id'));
   await press('Delete');
+  expect(current()).toEqual(['b']);
+  const question = document.querySelector('[role=dialog]')!;
+  expect(question.textContent).toContain('b');
+  [...question.querySelectorAll('button')]
+    .find(({ textContent }) => textContent === '确定')!
+    .click();
   await expect.poll(current).toEqual(['c']);
   await press('Home');
   expect(current()).toEqual(['a']);

@@ -52,12 +52,12 @@ it.each([
   [
     'files however deep',
     () => [folder(...files(40, gone)), folder(folder(...files(3, gone)))],
-    '43个文件 上传失败',
+    '43个文件 上传失败：无法打开文件',
   ],
   [
     'a folder that could not be read',
     () => [new Folder(gone), ...files(2, gone)],
-    '2个文件、1个文件夹 上传失败',
+    '2个文件、1个文件夹 上传失败：无法打开文件',
   ],
   ['nothing', () => files(3, done), '上传到 '],
 ])('counts %s among what has failed', async (_case, children, text) => {

@@ -1,7 +1,7 @@
 import { isOfDrive, isOffline, type ListedTask } from '@features/transfers';
 import { resultCodes } from '@protocol/resultCodes';
 import { format } from '@shared/base/format';
-import { FolderTask, ParentTask, TaskState } from '@transfer/tasks';
+import { FolderTask, ParentTask, TaskState, type ErrorInfo, type zvTask } from '@transfer/tasks';
 import { UploadWish } from '@transfer/upload';
 
 export const CUT_OFF = '网络连接失败，正在重试';
@@ -65,8 +65,14 @@ export function canRetry(task: ListedTask): boolean {
   return !(task instanceof UploadWish && task.isLost);
 }
 
+/** Why it has failed. Of a folder, that is what keeps the first of its failed items back, however deep. */
+export function causeOf(task: ListedTask | zvTask): ErrorInfo {
+  const failed = isOffline(task) ? undefined : task.getSubTasks().find((child) => child.isFail());
+  return failed ? causeOf(failed) : task.getErrorInfo();
+}
+
 function failureText(task: ListedTask, verb: string): string {
-  const { ret, msg: told = '' } = task.getErrorInfo();
+  const { ret, msg: told = '' } = causeOf(task);
   // Another machine has moved it, and no password brings it back into the drive.
   const isHidden = ret === resultCodes.safeTokenEnded && !isOffline(task) && isOfDrive(task);
   const msg = isHidden ? '已移入保险箱' : told;
@@ -77,7 +83,7 @@ function failureText(task: ListedTask, verb: string): string {
   if (task.getSubErrTaskCount() > 0) {
     const [files, folders] = [task.getFailedFileCount(), task.getFailedFolderCount()];
     const counts = [files > 0 && `${files}个文件`, folders > 0 && `${folders}个文件夹`];
-    return `${counts.filter(Boolean).join('、')} ${verb}失败`;
+    return `${counts.filter(Boolean).join('、')} ${verb}失败${msg && `：${msg}`}`;
   }
   return msg ? code + msg : `${verb}错误`;
 }

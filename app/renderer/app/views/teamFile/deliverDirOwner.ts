@@ -1,10 +1,9 @@
 import { store } from '@core/store';
 import { teamOf, type TeamMember } from '@features/team';
-import { failureText } from '@shared/base/failureText';
 import type { FileNode } from '@shared/model/fileNode';
 import { teamAuth } from '@shared/model/teamAuth';
 import { dirMemberChange } from '@shared/requests/teamService';
-import { inSameEvent, openDialog, zvToast } from '@shared/ui';
+import { inSameEvent, openDialog, tellFailure, zvToast } from '@shared/ui';
 import { requestsFor } from './requestsFor';
 
 interface Delivery {
@@ -33,7 +32,7 @@ export async function deliverDirOwner({ dirNode, curOwnerUin }: Delivery): Promi
           type: dirMemberChange.changeLevel,
         });
       } catch (error) {
-        return zvToast.error(failureText(error));
+        return tellFailure(error);
       }
       zvToast.ok('移交成功');
       finish();

@@ -7,12 +7,11 @@ import { spaceInTeam, teamOf, type TeamNode } from '@features/team';
 import { importIntoTeam } from '@operations/team/importIntoTeam';
 import { chooseFilesDialog } from '@features/chooseFiles';
 import { newDriveRoot } from '@features/upload/destinations';
-import { failureText } from '@shared/base/failureText';
 import { FileNode } from '@shared/model/fileNode';
 import { nameMistake } from '@shared/model/nameMistake';
 import { driveOf } from '@shared/requests/diskServices';
 import { placeOf, type Space } from '@shared/spaces';
-import { zvInputBox, zvLimit, zvToast } from '@shared/ui';
+import { tellFailure, zvInputBox, zvLimit, zvToast } from '@shared/ui';
 import { folderOptions, folderView, setRoot, type FolderViewState } from '../recipe';
 import { deliverDirOwner } from './deliverDirOwner';
 import { requestsFor } from './requestsFor';
@@ -47,7 +46,6 @@ interface TeamFileState extends FolderViewState {
 const RECORDS_IN_PAGE = 50;
 
 const own: AddressedView = store.view('teamFile');
-const showFailure = (error: unknown) => zvToast.error(failureText(error));
 
 const view = folderView<TeamFileState>({
   alias: 'teamFile',
@@ -148,7 +146,7 @@ export const teamFileModule = defineModule({
         title: '创建文件夹',
         placeholder: '输入名称',
         okBtnText: '新建',
-        submit: (name) => void create(name).catch(showFailure),
+        submit: (name) => void create(name).catch(tellFailure),
       });
     },
 
@@ -168,7 +166,7 @@ export const teamFileModule = defineModule({
         const info = await requestsFor(folder).fetchTeamDirBaseInfo({ dirKey: folder.getId() });
         if (info) state.dirBaseInfo[folder.getId()] = info;
       } catch (error) {
-        showFailure(error);
+        tellFailure(error);
       }
     },
 
@@ -192,7 +190,7 @@ export const teamFileModule = defineModule({
         list.localVersion = answer.server_version || localVersion;
         list.isLoadDone = Boolean(answer.finish_flag);
       } catch (error) {
-        showFailure(error);
+        tellFailure(error);
       }
       list.isLoading = false;
     },

@@ -1,9 +1,8 @@
 import type { TeamData } from '@protocol';
-import { failureText } from '@shared/base/failureText';
 import { choose } from '@shared/requests/choose';
 import type { TeamService } from '@shared/requests/teamService';
 import { namespace as teamServices } from '@shared/requests/teamServices';
-import { zvToast, type MenuEntry, type Position } from '@shared/ui';
+import { tellFailure, type MenuEntry, type Position } from '@shared/ui';
 import { defineModule } from '@core/defineModule';
 import type { TeamNode } from '@features/team';
 import { activatedAs, showAreaMenu, tellOutcome } from '../recipe';
@@ -92,7 +91,7 @@ export const teamInfoModule = defineModule({
         if (latestLoad !== load) return;
         state.hasFailed = true;
         // What is shown says so below.
-        if (!state.teamInfo) zvToast.error(failureText(error));
+        if (!state.teamInfo) tellFailure(error);
       }
       state.loading = false;
     },

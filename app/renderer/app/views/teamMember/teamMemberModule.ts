@@ -1,9 +1,16 @@
-import { failureText } from '@shared/base/failureText';
 import { shownName } from '@shared/base/shownName';
 import { teamAuth } from '@shared/model/teamAuth';
 import { heldMailText } from '@shared/requests/teamMailService';
 import { namespace as teamServices } from '@shared/requests/teamServices';
-import { inSameEvent, openDialog, zvConfirm, zvLimit, zvToast, type Position } from '@shared/ui';
+import {
+  inSameEvent,
+  openDialog,
+  tellFailure,
+  zvConfirm,
+  zvLimit,
+  zvToast,
+  type Position,
+} from '@shared/ui';
 import { defineModule } from '@core/defineModule';
 import { here, startLeading } from '@core/place';
 import { store } from '@core/store';
@@ -172,7 +179,7 @@ export const teamMemberModule = defineModule({
         if (!mayLead()) return;
         await this.dispatch('showInviteBox', { team: team!, invitation });
       } catch (error) {
-        zvToast.error(failureText(error));
+        tellFailure(error);
       }
     },
 
@@ -192,7 +199,7 @@ export const teamMemberModule = defineModule({
             const { is_held } = await service.createTeamInvite({ inviteType: BY_MAIL, mailList });
             if (is_held) return zvToast.warn(heldMailText('在“链接邀请”中'));
           } catch (error) {
-            return zvToast.error(failureText(error));
+            return tellFailure(error);
           }
           zvToast.ok('发送邀请成功');
           close();

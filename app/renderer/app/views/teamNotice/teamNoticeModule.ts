@@ -1,7 +1,6 @@
-import { failureText } from '@shared/base/failureText';
 import { ItemCollection } from '@shared/model/itemCollection';
 import { namespace as teamServices } from '@shared/requests/teamServices';
-import { zvConfirm, zvToast, type Position } from '@shared/ui';
+import { tellFailure, zvConfirm, type Position } from '@shared/ui';
 import { defineModule } from '@core/defineModule';
 import { Listing } from '@core/listing';
 import type { TeamNode } from '@features/team';
@@ -41,7 +40,7 @@ export const teamNoticeModule = defineModule({
           cursor: page.server_version,
         };
       },
-      failed: (error) => zvToast.error(failureText(error)),
+      failed: tellFailure,
     }),
   }),
 

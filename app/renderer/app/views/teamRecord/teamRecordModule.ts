@@ -1,7 +1,6 @@
 import type { TeamRecord } from '@protocol';
-import { failureText } from '@shared/base/failureText';
 import { namespace as teamServices } from '@shared/requests/teamServices';
-import { zvToast, type Position } from '@shared/ui';
+import { tellFailure, type Position } from '@shared/ui';
 import { defineModule } from '@core/defineModule';
 import type { TeamNode } from '@features/team';
 import { activatedAs, showAreaMenu } from '../recipe';
@@ -95,7 +94,7 @@ export const teamRecordModule = defineModule({
         if (load !== latestLoad) return;
         state.hasFailed = true;
         // What is shown says so below.
-        if (state.recordList.length === 0) zvToast.error(failureText(error));
+        if (state.recordList.length === 0) tellFailure(error);
       }
       state.loading = false;
     },

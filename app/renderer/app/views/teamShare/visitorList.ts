@@ -1,8 +1,7 @@
 import { shallowReactive } from 'vue';
 import type { ShareVisitor } from '@protocol';
-import { failureText } from '@shared/base/failureText';
 import { namespace as shareServices } from '@shared/requests/shareServices';
-import { zvToast } from '@shared/ui';
+import { tellFailure } from '@shared/ui';
 
 /** What visitors did, as the service numbers it. */
 export type VisitorType = 1 | 2 | 3;
@@ -41,7 +40,7 @@ export class VisitorList {
       this.visitors = [...this.visitors, ...visitors.filter(isNext)];
       this.loadDone = Boolean(page.finish_flag);
     } catch (error) {
-      zvToast.error(failureText(error));
+      tellFailure(error);
     }
     this.loading = false;
   }

@@ -38,11 +38,11 @@ export const zvToast = {
   warn: (toast?: string | ToastOptions): void => show('warn', toast),
   info: (toast?: string | ToastOptions): void => show('info', toast),
   /**
-   * Takes away what is on the screen, for it may name what is to be seen no more. Toasts that wait for the
-   * user stay: they speak of the account and name no item.
+   * Takes away what is on the screen, for it may name what is to be seen no more. Toasts that only the user
+   * ends stay: they speak of the account and name no item.
    */
   clear(): void {
-    for (const box of shown) if (!box.waitsForUser()) box.vanish();
+    for (const box of shown) if (!box.staysForUser()) box.vanish();
   },
   /** A text shortened for a message; any other value as it is. */
   simplify: <Value>(value: Value): Value | string =>
@@ -107,8 +107,9 @@ class ToastBox {
     });
   }
 
-  waitsForUser(): boolean {
-    return Boolean(this.options.actionClick);
+  staysForUser(): boolean {
+    const { actionClick, until, beforeSignIn } = this.options;
+    return Boolean(actionClick && (!until || beforeSignIn));
   }
 
   private act(): void {

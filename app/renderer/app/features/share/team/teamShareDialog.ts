@@ -1,8 +1,7 @@
 import type { ShareItem, ZyvoShareModifyMsgRsp } from '@protocol';
-import { failureText } from '@shared/base/failureText';
 import type { FileNode } from '@shared/model/fileNode';
 import { namespace as shareServices } from '@shared/requests/shareServices';
-import { inSameEvent, openDialog, zvToast } from '@shared/ui';
+import { inSameEvent, openDialog, tellFailure } from '@shared/ui';
 import type { Place } from '@core/place';
 import { shareOnce, showLink } from '../shareTurns';
 import { ShareAuthLevel } from './shareAuthLevel';
@@ -37,7 +36,7 @@ async function show(given: TeamShareOptions): Promise<void> {
   const shareInfo =
     options.shareInfo ??
     (await inSameEvent(service.shareDirFile({ fileNodes, shareAuthInfo })).catch((error: unknown) =>
-      zvToast.error(failureText(error, '分享失败')),
+      tellFailure(error, '分享失败'),
     ));
   if (!shareInfo) return;
 

@@ -1,9 +1,8 @@
 import { reactive, ref } from 'vue';
 import type { ShareItem, ZyvoShareModifyMsgRsp } from '@protocol';
-import { failureText } from '@shared/base/failureText';
 import { inOrder } from '@shared/base/inOrder';
 import type { ShareService, ShareSettings } from '@shared/requests/shareService';
-import { zvToast } from '@shared/ui';
+import { tellFailure, zvToast } from '@shared/ui';
 import { PASSWORD_LENGTH, randomPassword } from '../sharePassword';
 import { ShareAuthLevel } from './shareAuthLevel';
 
@@ -65,7 +64,7 @@ export function useTeamShareSettings(
       on.modified(answer);
     } catch (error) {
       isOver = true;
-      zvToast.error(failureText(error, '修改失败'));
+      tellFailure(error, '修改失败');
       on.refused();
     }
   }

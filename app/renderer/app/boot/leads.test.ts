@@ -1,0 +1,69 @@
+// @vitest-environment happy-dom
+import { beforeEach, expect, it, vi } from 'vitest';
+import { store } from '@core/store';
+import { startTestWindow } from '@core/testWindow';
+import { provideDialogs } from '@core/user/windowDialogs';
+import { navModule } from '@frame/navModule';
+import { resultCodes, resultText, wayOn } from '@protocol/resultCodes';
+import { provideLeads, tellFailure, zvToast, type ToastOptions } from '@shared/ui';
+import { leads } from './leads';
+
+const told: (string | ToastOptions | undefined)[] = [];
+const opened: string[] = [];
+let status = 0;
+
+beforeEach(() => {
+  told.length = opened.length = 0;
+  startTestWindow({
+    loginInfo: { uin: '1' },
+    'relq.invoke': async () => ({ uin: 1, space_clean_info: { user_status: status } }),
+  });
+  if (!store.hasModule('nav')) store.registerModule('nav', navModule);
+  store.commit('nav/setCurModAlias', 'disk');
+  vi.spyOn(zvToast, 'error').mockImplementation((toast) => void told.push(toast));
+  vi.spyOn(window, 'open').mockImplementation((url) => (opened.push(String(url)), null));
+  provideDialogs({
+    frozenDialog: () => opened.push('frozen'),
+    cleanNotice: ({ isFromActionForbidden }) => opened.push(`forbidden: ${isFromActionForbidden}`),
+  });
+  provideLeads(leads);
+});
+
+const ways = {
+  noSpaceLeft: ['空间不足', '清理回收站', 'recycle'],
+  noSafebox: ['尚未开通保险箱', '打开保险箱', 'safebox'],
+  safeTokenEnded: ['内容在保险箱中，请先输入保险箱密码', '打开保险箱', 'safebox'],
+  wrongSafeboxPassword: ['保险箱密码已变更，请重新验证', '打开保险箱', 'safebox'],
+  contentBlocked: ['该文件因违规无法使用', '申诉', '/appeal'],
+  sharingDisabled: ['该账号的分享功能已被停用', '申诉', '/appeal'],
+} as const;
+
+it.each(Object.entries(ways))('leads on from %s', (name, [text, action, place]) => {
+  const ret = resultCodes[name as keyof typeof ways];
+  tellFailure({ ret, msg: resultText(ret) });
+  const [toast] = told as ToastOptions[];
+  expect(toast).toMatchObject({ message: text, actionText: action });
+  toast!.actionClick!();
+  expect([store.state.nav.curModAlias, ...opened].join(' ')).toContain(place);
+});
+
+it('knows a way on from each refusal that has one, and only says the others', () => {
+  const [led, others] = [true, false].map((isLed) =>
+    Object.entries(resultCodes).filter(([, code]) => Boolean(wayOn(code)) === isLed),
+  );
+  expect(led!.map(([name]) => name).sort()).toEqual(
+    [...Object.keys(ways), 'accountRestricted'].sort(),
+  );
+  for (const [, ret] of others!) tellFailure({ ret, msg: resultText(ret) });
+  expect(told).toEqual(others!.map(([, code]) => resultText(code)));
+});
+
+it.each([
+  [2, 'frozen'],
+  [1, 'forbidden: true'],
+])('shows the notice of an account whose state has become %i', async (now, notice) => {
+  status = now;
+  tellFailure({ ret: resultCodes.accountRestricted, msg: 'restricted' });
+  await vi.waitFor(() => expect(opened).toEqual([notice]));
+  expect(told).toEqual([]);
+});

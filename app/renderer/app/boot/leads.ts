@@ -1,0 +1,32 @@
+import { isShown } from '@core/place';
+import { store } from '@core/store';
+import { showView } from '@operations/showView';
+import { serviceAddress } from '@shared/base/serviceAddress';
+import type { Leads } from '@shared/ui';
+
+const recycle = { alias: 'recycle', path: '/disk/recycle', name: '回收站' };
+const teamRecycle = { alias: 'teamRecycle', path: '/team/recycle', name: '回收站' };
+const safebox = { alias: 'safebox', path: '/disk/safebox', name: '保险箱' };
+
+const isInTeam = () => store.state.control.diskMode === 'team';
+const leadTo = (name: string, view: typeof recycle) =>
+  isShown(view.alias) ? undefined : { name, go: () => showView(view, () => {}) };
+
+/** How this window takes the user to where they can do something about a refusal. */
+export const leads: Leads = {
+  recycleBin: () => leadTo('清理回收站', isInTeam() ? teamRecycle : recycle),
+  safebox: () => leadTo('打开保险箱', safebox),
+  appeal: () => ({
+    name: '申诉',
+    go: () => store.commit('control/goLink', serviceAddress('/appeal')),
+  }),
+  /** A frozen account still works in its teams, and the notice would cover them. */
+  account: () =>
+    isInTeam()
+      ? undefined
+      : {
+          name: '查看详情',
+          tells: true,
+          go: () => void store.dispatch('userInfo/showRestriction'),
+        },
+};

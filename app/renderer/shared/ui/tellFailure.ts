@@ -1,0 +1,55 @@
+import { wayOn, type WayOn } from '@protocol/resultCodes';
+import { failureText } from '../base/failureText';
+import { zvToast, type ToastOptions } from './dialogs';
+
+/** Takes the user to where they can do something about a failure. */
+export interface Lead {
+  name: string;
+  go: () => void;
+  /** What it opens says all, in place of a message. */
+  tells?: true;
+}
+
+export type Leads = Record<WayOn, () => Lead | undefined>;
+
+let leads: Partial<Leads> = {};
+
+/** The main window leads everywhere, unless the user is there; the others only say what has happened. */
+export function provideLeads(all: Leads): void {
+  leads = all;
+}
+
+export function leadOf(failure: unknown): Lead | undefined {
+  const way = wayOn((Object(failure) as { ret?: number }).ret ?? 0);
+  return way && leads[way]?.();
+}
+
+/** Says why something failed, and offers the way on, if there is one. */
+export function tellFailure(failure: unknown, fallback?: string): void {
+  tellOfFailure(failure, failureText(failure, fallback));
+}
+
+/** The same in a text of its own, to be read for so long. */
+export function tellOfFailure(failure: unknown, message: string, duration?: number): void {
+  // The user may know already.
+  if (!message || !failureText(failure)) return;
+  const lead = leadOf(failure);
+  if (lead?.tells) lead.go();
+  else if (lead) zvToast.error(leading(lead, message));
+  else zvToast.error(duration ? { message, duration } : message);
+}
+
+let endLast = () => {};
+
+/** It waits for the user, who needs no second one. */
+export function leading({ name, go }: Lead, message: string): ToastOptions {
+  endLast();
+  const until = new Promise<void>((resolve) => (endLast = resolve));
+  return { message, actionText: name, actionClick: go, until };
+}
+
+/** The way on as the link of a dialog that tells of the failure. */
+export function linkOn(failure: unknown): { linkText?: string; link?: () => void } {
+  const lead = leadOf(failure);
+  return lead ? { linkText: lead.name, link: lead.go } : {};
+}
