@@ -4,7 +4,6 @@ import { isOwnLead, isOwnPage } from '../http/admission';
 import { cookiesNamed } from '../http/cookies';
 import { ownProof, proofFromHere } from '../http/ownProof';
 import type { ServiceCore } from '../part';
-import type { Routes, Visit } from '../site/visit';
 import { newTicket } from '../store/keys';
 import type { Ticket } from '../store/tickets';
 import { answerNotice } from './notices';
@@ -80,43 +79,50 @@ export function trustedAddress(core: ServiceCore, address: string | null): strin
  * Pages that the client opens in the user's browser to sign them in there, before they see the
  * page that they wanted.
  */
-export const jumpRoutes: Routes = {
+export class WebSignIn {
+  constructor(private readonly core: ServiceCore) {}
+
   /** With a ticket that counts once, as below, or the web ticket of a Kesh sign-in. */
-  'GET /zvclient_jump'(visit) {
-    const { searchParams } = visit.url;
+  jumpKesh(request: IncomingMessage, response: ServerResponse, { searchParams }: URL): void {
     const key = searchParams.get('clientkey') ?? '';
-    const ticket = signInNamed(visit.core, visit.request, 'web', key) ?? signInForOnce(visit, key);
-    jump(visit, ticket, (uin) => uin === Number(searchParams.get('clientuin')));
-  },
+    const ticket = signInNamed(this.core, request, 'web', key) ?? this.signInForOnce(request, key);
+    const isMeant = (uin: number) => uin === Number(searchParams.get('clientuin'));
+    this.jump(response, searchParams, ticket, isMeant);
+  }
 
   /** With a ticket of the command `TlLoginTicketGet`, which counts once. */
-  'GET /'(visit) {
-    const { searchParams } = visit.url;
-    const { accounts } = visit.core.store;
-    const ticket = signInForOnce(visit, searchParams.get('tl_login_ticket') ?? '');
-    jump(visit, ticket, (uin) => accounts.byUin(uin)?.openid === searchParams.get('openid'));
-  },
-};
-
-function signInForOnce({ core, request }: Visit, ticket: string): Ticket | undefined {
-  return core.store.tickets.take('web sign-in', proofFromHere(ticket, request));
-}
-
-function jump(visit: Visit, given: Ticket | undefined, isMeant: (uin: number) => boolean): void {
-  const { core, request, response, url } = visit;
-  const target = trustedAddress(core, url.searchParams.get('s_url') ?? url.searchParams.get('u1'));
-  // Who loads the page anew while it is on its way sends the spent ticket again.
-  const candidates = [given, browserTicket(core, request)];
-  const ticket = candidates.find((each) => each && isMeant(each.uin));
-  if (!ticket || !target) {
-    const text = ticket ? '无法打开该地址' : '登录已失效，请在客户端中重新打开';
-    return answerNotice(response, 403, text);
+  jumpTolli(request: IncomingMessage, response: ServerResponse, { searchParams }: URL): void {
+    const { accounts } = this.core.store;
+    const ticket = this.signInForOnce(request, searchParams.get('tl_login_ticket') ?? '');
+    const isMeant = (uin: number) => accounts.byUin(uin)?.openid === searchParams.get('openid');
+    this.jump(response, searchParams, ticket, isMeant);
   }
-  if (ticket === given) signInBrowser(core, response, ticket);
-  response.writeHead(302, {
-    location: target,
-    'referrer-policy': 'no-referrer',
-    'cache-control': 'no-store',
-  });
-  response.end();
+
+  private signInForOnce(request: IncomingMessage, ticket: string): Ticket | undefined {
+    return this.core.store.tickets.take('web sign-in', proofFromHere(ticket, request));
+  }
+
+  private jump(
+    response: ServerResponse,
+    parameters: URLSearchParams,
+    given: Ticket | undefined,
+    isMeant: (uin: number) => boolean,
+  ): void {
+    const target = trustedAddress(this.core, parameters.get('s_url') ?? parameters.get('u1'));
+    // Who loads the page anew while it is on its way sends the spent ticket again.
+    const candidates = [given, browserTicket(this.core, response.req)];
+    const ticket = candidates.find((each) => each && isMeant(each.uin));
+    if (!ticket || !target) {
+      const text = ticket ? '无法打开该地址' : '登录已失效，请在客户端中重新打开';
+      answerNotice(response, 403, text);
+      return;
+    }
+    if (ticket === given) signInBrowser(this.core, response, ticket);
+    response.writeHead(302, {
+      location: target,
+      'referrer-policy': 'no-referrer',
+      'cache-control': 'no-store',
+    });
+    response.end();
+  }
 }

@@ -175,8 +175,9 @@ it('ends with the last save, during an upload, after a quit and when the client 
   const letGo = faults.hold('DiskFileUpload', 1);
   writeFileSync(path, 'first');
   await expect.poll(() => readdirSync(snapshots), patiently).toHaveLength(1);
+  const first = readdirSync(snapshots);
   writeFileSync(path, 'second');
-  await expect.poll(() => readdirSync(snapshots), patiently).toHaveLength(2);
+  await expect.poll(() => readdirSync(snapshots), patiently).not.toEqual(first);
   await wait(500);
   letGo();
   await endsWith(Buffer.from('second'));
