@@ -50,11 +50,11 @@ export class Faults {
     this.planned.push({ path, fault, times });
   }
 
-  /** The target's requests are held until the function is called that this one answers. */
-  hold(target: FaultTarget): () => void {
+  /** The target's next requests are held until the function is called that this one answers. */
+  hold(target: FaultTarget, times = Infinity): () => void {
     let letGo = () => {};
     const held: Fault = { kind: 'hold', until: new Promise<void>((resolve) => (letGo = resolve)) };
-    this.plan(target, held, Infinity);
+    this.plan(target, held, times);
     return () => {
       this.planned = this.planned.filter(({ fault }) => fault !== held);
       letGo();

@@ -1,6 +1,7 @@
 import type { IncomingMessage, ServerResponse } from 'node:http';
 import { isWebAddress } from '@base/webAddresses';
 import { isOwnLead, isOwnPage } from '../http/admission';
+import { cookiesNamed } from '../http/cookies';
 import { ownProof, proofFromHere } from '../http/ownProof';
 import type { ServiceCore } from '../part';
 import { newTicket } from '../store/keys';
@@ -17,8 +18,7 @@ export function browserTicket(
   { store: { tickets } }: ServiceCore,
   request: IncomingMessage,
 ): Ticket | undefined {
-  const [, ticket] =
-    new RegExp(`(?:^|; *)${COOKIE_NAME}=\\d+\\.([\\w-]+)`).exec(request.headers.cookie ?? '') ?? [];
+  const ticket = cookiesNamed(request, COOKIE_NAME)[0]?.split('.')[1];
   return ticket ? tickets.find('browser', ownProof(ticket, request)) : undefined;
 }
 
@@ -27,8 +27,8 @@ export function browserAccount(core: ServiceCore, request: IncomingMessage): num
 }
 
 /** By which the browser is known again when somebody has signed out. */
-export function browserMachine({ headers }: IncomingMessage): string | undefined {
-  return new RegExp(`(?:^|; *)${MACHINE_COOKIE}=([\\w-]+)`).exec(headers.cookie ?? '')?.[1];
+export function browserMachine(request: IncomingMessage): string | undefined {
+  return cookiesNamed(request, MACHINE_COOKIE)[0];
 }
 
 export function signInBrowser(

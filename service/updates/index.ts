@@ -5,6 +5,7 @@ import { join } from 'node:path';
 import { pipeline } from 'node:stream/promises';
 import { answerJson, HttpError } from '../http/bodies';
 import type { ServiceCore, ServicePart } from '../part';
+import { pageRoads } from '../site/visit';
 import { showDownloads } from './downloadPage';
 
 /**
@@ -13,24 +14,24 @@ import { showDownloads } from './downloadPage';
  * - `/update/feed/<file>`: the archives and the feed files that describe them;
  * - `/update/`: the page from which people fetch the client themselves.
  */
-export function startUpdates({ dataFolder, address }: ServiceCore): ServicePart {
-  const folder = join(dataFolder, 'updates');
+export function startUpdates(core: ServiceCore): ServicePart {
+  const folder = join(core.dataFolder, 'updates');
   return {
-    roads: {
-      'GET /update/': (_request, response) =>
-        showDownloads(response, join(folder, 'feed'), address()),
+    roads: pageRoads(core, {
+      'GET /update/': ({ response }) =>
+        showDownloads(response, join(folder, 'feed'), core.address()),
 
-      async 'GET /update/*'(_request, response, _url, name) {
+      async 'GET /update/*'({ response, key: name }) {
         const [, environment] = /^(production|development|debug)\.json$/.exec(name) ?? [];
         if (!environment) throw new HttpError(404, 'There is nothing here');
         answerJson(response, 200, await readRules(folder, environment));
       },
 
-      'GET /update/feed/*'(_request, response, _url, name) {
+      'GET /update/feed/*'({ response, key: name }) {
         if (!/^\w[\w.-]*$/.test(name)) throw new HttpError(404, 'There is nothing here');
         return sendFile(response, join(folder, 'feed', name));
       },
-    },
+    }),
   };
 }
 

@@ -24,15 +24,13 @@ export function startViewer(core: ServiceCore): ServicePart {
     return shareKey ? forwardToDocument(response, url, shareKey) : showOffice(visit);
   };
   return {
-    roads: {
-      [`GET ${ASSETS}**`]: (_request, response, _url, name) => sendAsset(response, name),
-      ...pageRoads(core, {
-        'GET /trans': showOwn('fileId'),
-        'POST /trans': showOwn('fileId'),
-        'GET /office': openOffice,
-        'POST /office': openOffice,
-      }),
-    },
+    roads: pageRoads(core, {
+      [`GET ${ASSETS}**`]: ({ response, key }) => sendAsset(response, key),
+      'GET /trans': showOwn('fileId'),
+      'POST /trans': showOwn('fileId'),
+      'GET /office': openOffice,
+      'POST /office': openOffice,
+    }),
   };
 }
 

@@ -1,7 +1,7 @@
 import { Document, Packer, Paragraph, TextRun } from 'docx';
 import { afterAll, beforeAll, expect, it } from 'vitest';
 import { presentation, wordDocument, workbook } from '@tests/samples/officeDocuments';
-import { startTestService, type TestService, type TestUser } from '../testing';
+import { browserCookie, startTestService, type TestService, type TestUser } from '../testing';
 
 let service: TestService;
 let owner: TestUser;
@@ -12,10 +12,8 @@ beforeAll(async () => {
 });
 afterAll(() => service.remove());
 
-function visit(path: string, user?: TestUser): Promise<Response> {
-  const uin = user?.tickets.uin;
-  const ticket = uin && service.store.tickets.issue('browser', uin, 'session', 60_000);
-  const headers = { cookie: ticket ? `zyvo_session=${uin}.${ticket}` : '' };
+async function visit(path: string, user?: TestUser): Promise<Response> {
+  const headers = { cookie: user ? await browserCookie(service, user) : '' };
   return fetch(service.address + path, { headers });
 }
 

@@ -171,13 +171,15 @@ it('ends with the last save, during an upload, after a quit and when the client 
   const snapshots = join(dirname(path), '../backup');
   await expect.poll(() => readdirSync(snapshots)).toEqual([]);
 
-  // Carried out late, the first one would stay beside the second.
-  const until = wait(14_000);
-  faults.plan('DiskFileUpload', { kind: 'hold', until });
+  // Carried out late, the first one would stay beside the second, which has to wait for it.
+  const letGo = faults.hold('DiskFileUpload', 1);
   writeFileSync(path, 'first');
   await expect.poll(() => readdirSync(snapshots), patiently).toHaveLength(1);
+  const first = readdirSync(snapshots);
   writeFileSync(path, 'second');
-  await until;
+  await expect.poll(() => readdirSync(snapshots), patiently).not.toEqual(first);
+  await wait(500);
+  letGo();
   await endsWith(Buffer.from('second'));
 
   writeFileSync(path, drafts[2]!);

@@ -255,11 +255,13 @@ it('mixes no two teams, whatever is still on its way', async () => {
 
   await switchTo(page, 'design');
   await shows(page, ['design files']);
-  faults.plan('DiskDirBatchList', { kind: 'delay', milliseconds: 1500 }, 2);
+  const letList = faults.hold('DiskDirBatchList', 1);
   await open(page, 'design files');
   await switchTo(page, 'club');
   await shows(page, ['club files']);
-  await page.waitForTimeout(2000);
+  letList();
+  // Its answer comes behind the late one.
+  await page.evaluate(() => window.ZyvoJSBridge.relq.invoke({ name: 'DiskUserInfoGet', data: {} }));
   expect(await namesOnScreen(page)).toEqual(['club files']);
   await open(page, 'club files');
   await shows(page, ['club.txt']);

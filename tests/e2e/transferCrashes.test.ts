@@ -1,7 +1,7 @@
 import { randomBytes } from 'node:crypto';
 import { join } from 'node:path';
 import { setTimeout as delay } from 'node:timers/promises';
-import { expect, it } from 'vitest';
+import { beforeEach, expect, it, onTestFailed } from 'vitest';
 import { Faults } from '@service/faults';
 import {
   button,
@@ -17,9 +17,17 @@ import {
   writeTree,
   type TestDesktop,
 } from './harness';
+import { randomNumbers } from '../randomWalks';
 
 const patiently = { timeout: 90_000, interval: 300 };
 const forEver = 1_000_000;
+let random: () => number;
+
+beforeEach(() => {
+  const seed = Date.now();
+  random = randomNumbers(seed);
+  onTestFailed(() => console.error(`The seed was ${seed}`));
+});
 
 const downloads = ({ home }: TestDesktop) => join(home, 'Downloads');
 const inCloud = ({ service, user }: TestDesktop) => cloudTree(service, user.mainFolder);
@@ -53,7 +61,7 @@ it('ends mixed transfers right, although the client is killed again and again an
     await expect
       .poll(() => arrived().length, { ...patiently, interval: 30 })
       .toBeGreaterThanOrEqual(Math.min(before + 1, 60));
-    await delay(Math.random() * 300);
+    await delay(random() * 300);
     drive = await crash(drive);
   }
   await openTransferList(drive.page);
@@ -111,7 +119,7 @@ it('brings each copy once through pauses, reloads and crashes, while another mac
     service.store.database.prepare('SELECT key FROM folders WHERE name = ?').pluck().get(name);
   const oneOf = (top: string) => {
     const found = cloudFiles(top);
-    return found[Math.floor(Math.random() * found.length)];
+    return found[Math.floor(random() * found.length)];
   };
   /** A file is moved, another renamed, and a third deleted. */
   const changeElsewhere = async (top: string, dst_pdir_key: string) => {
@@ -120,7 +128,7 @@ it('brings each copy once through pauses, reloads and crashes, while another mac
     const { file_id, filename, src_pdir_key } = moved;
     const file_list = [{ file_id, filename }];
     await user.command('DiskDirFileBatchMove', { src_pdir_key, dst_pdir_key, file_list });
-    const renamed = { file_id: oneOf(top)!.file_id, filename: `${top}-${Math.random()}` };
+    const renamed = { file_id: oneOf(top)!.file_id, filename: `${top}-${random()}` };
     await user.command('DiskFileRename', renamed);
     await user.command('DiskDirFileBatchDelete', { file_list: [{ file_id: oneOf(top)!.file_id }] });
   };
@@ -132,7 +140,7 @@ it('brings each copy once through pauses, reloads and crashes, while another mac
   await expect.poll(async () => Object.keys(await recordedStates(drive.page))).toHaveLength(2);
   const interruptions = ['pause', 'reload', 'crash', 'pause', 'reload', 'crash'];
   for (const interruption of interruptions) {
-    await delay(Math.random() * 1500);
+    await delay(random() * 1500);
     await changeElsewhere('Up', keyOf('Away') as string);
     await changeElsewhere('Down', keyOf('other') as string);
     if (interruption === 'reload') await drive.page.reload();
@@ -141,7 +149,7 @@ it('brings each copy once through pauses, reloads and crashes, while another mac
     const pause = button(drive.page, '暂停全部');
     if (interruption !== 'pause' || !(await pause.isVisible())) continue;
     await pause.click();
-    await delay(Math.random() * 500);
+    await delay(random() * 500);
     await button(drive.page, '开始全部').click();
   }
   faults.clear();

@@ -1,4 +1,5 @@
 import type { Page } from 'playwright-core';
+import { browserCookie } from '@service/testing';
 import { namedService, startDesktop, startWebBrowser, type TestDesktop } from '../e2e/harness';
 import { presentation, wordDocument, workbook } from '../samples/officeDocuments';
 import { pdfWithoutFont, printedPdf, REPORT } from '../samples/pdfs';
@@ -64,14 +65,12 @@ async function takeViewers(page: Page, take: Camera): Promise<void> {
 
 async function takeOfficePages(desktop: TestDesktop, take: Camera): Promise<void> {
   const { service, user, serviceAddress } = desktop;
-  const { uin } = user.tickets;
-  const ticket = service.store.tickets.issue('browser', uin, 'pictures', 600_000);
+  const [name = '', value = ''] = (await browserCookie(service, user)).split('=');
   const browser = await startWebBrowser(process.env, serviceAddress);
   try {
     const page = await browser.open(`${serviceAddress}/trans`);
     await take(page, 'document-signed-out');
-    const cookie = { name: 'zyvo_session', value: `${uin}.${ticket}`, url: serviceAddress };
-    await page.context().addCookies([cookie]);
+    await page.context().addCookies([{ name, value, url: serviceAddress }]);
     const documents = { docx: wordDocument, xlsx: workbook, pptx: presentation };
     for (const [extension, make] of Object.entries(documents)) {
       const file = service.addFile(user.mainFolder, `季度报告.${extension}`, await make());
