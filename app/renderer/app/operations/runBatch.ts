@@ -138,10 +138,11 @@ async function wantsTheRest(batch: Batch, error: SdkError, { succList }: BatchRu
 
 function tellOfError({ name, texts, nodes, explain }: Batch, error: SdkError, done: number): void {
   logger.error(`${name} fail ret: ${error.ret} msg: ${error.msg}`);
-  if (explain?.(error)) return;
-  if (done === 0) return zvToast.error(failureText(error));
+  const reason = failureText(error);
+  if (!reason || explain?.(error)) return;
+  if (done === 0) return zvToast.error(reason);
   const rest = `已完成${done}项，其余${nodes.length - done}项未完成`;
-  const message = `${texts.someFailed}${failureText(error)}（${rest}）`;
+  const message = `${texts.someFailed}${reason}（${rest}）`;
   zvToast.error({ message, duration: TIME_TO_READ_FAILURE });
 }
 
