@@ -1,6 +1,6 @@
-import { answerPage } from '../pages/html';
 import { answerNotice } from '../pages/notices';
 import type { ServiceCore, ServicePart } from '../part';
+import { showPage } from '../site/layout';
 import { forDriveOwners, forMembers } from '../site/member';
 import { pageRoads, sendOn } from '../site/visit';
 import { agreement, appealForm, appealList, LONGEST_REASON } from './appealPages';
@@ -12,17 +12,17 @@ const MOST_APPEALS = 200;
 export function startAppeals(core: ServiceCore): ServicePart {
   const appeals = new Appeals(core.store.database, () => core.now());
   // It names the files.
-  const showAppeals = forDriveOwners(({ response }, { caller }) =>
-    answerPage(response, 200, '我的申诉', appealList(appeals.of(caller.uin))),
+  const showAppeals = forDriveOwners((visit, { caller }) =>
+    showPage(visit, '我的申诉', appealList(appeals.of(caller.uin))),
   );
 
   const roads = pageRoads(core, {
-    'GET /appeal/service_agreement': ({ response }) =>
-      answerPage(response, 200, '服务协议', agreement()),
+    'GET /appeal/service_agreement': (visit) => showPage(visit, '服务协议', agreement()),
 
-    'GET /appeal': forMembers(({ response, url: { searchParams } }) => {
+    'GET /appeal': forMembers((visit) => {
+      const { searchParams } = visit.url;
       const [subject, file] = [searchParams.get('filename'), searchParams.get('file_id')];
-      answerPage(response, 200, '申诉', appealForm(subject ?? '', file ?? ''));
+      showPage(visit, '申诉', appealForm(subject ?? '', file ?? ''));
     }),
 
     'POST /appeal': forMembers(async (visit, { caller: { uin } }) => {

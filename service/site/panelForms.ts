@@ -4,7 +4,6 @@
  */
 export const GUARD_FORMS = `{
   const tell = (text) => (document.querySelector('.problem').textContent = text);
-  let isUnderWay = false;
   addEventListener('invalid', (event) => {
     event.preventDefault();
     const field = event.target.form.querySelector(':invalid');
@@ -13,12 +12,13 @@ export const GUARD_FORMS = `{
   }, true);
   addEventListener('submit', async (event) => {
     event.preventDefault();
-    if (isUnderWay) return;
-    isUnderWay = true;
-    const options = { cache: 'no-store', signal: AbortSignal.timeout(10000) };
-    isUnderWay = await fetch('/favicon.ico', options).then(({ ok }) => ok, () => false);
-    if (!isUnderWay) return tell('网络连接失败，请稍后重试');
     const { target: form, submitter } = event;
+    if (form.ariaBusy) return;
+    form.ariaBusy = true;
+    const options = { cache: 'no-store', signal: AbortSignal.timeout(10000) };
+    const isThere = await fetch('/favicon.ico', options).then(({ ok }) => ok, () => false);
+    if (!isThere) form.ariaBusy = null;
+    if (!isThere) return tell('网络连接失败，请稍后重试');
     const pressed = { type: 'hidden', name: submitter?.name ?? '' };
     form.append(Object.assign(document.createElement('input'), pressed));
     form.submit();
@@ -26,14 +26,13 @@ export const GUARD_FORMS = `{
 }`;
 
 /** In a browser whoever presses twice on a slow line means it once, too. Who comes back may send the form again. */
-export const SEND_ONCE = `{
-  let isUnderWay = false;
-  addEventListener('pageshow', () => (isUnderWay = false));
+export const SEND_ONCE = `
+  addEventListener('pageshow', () => [...document.forms].forEach((form) => (form.ariaBusy = null)));
   addEventListener('submit', (event) => {
-    if (isUnderWay) event.preventDefault();
-    isUnderWay = true;
+    if (event.target.ariaBusy) event.preventDefault();
+    event.target.ariaBusy = true;
   });
-}`;
+`;
 
 /** Calls of the client look like any link, but the browser doesn't show their addresses. */
 export const HIDE_CALLS = `

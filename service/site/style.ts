@@ -58,6 +58,7 @@ button:hover, .button:hover, tbody tr:hover { background: #f5f7fa }
 .primary { border-color: transparent; background: #245eeb; color: #fff }
 .primary.primary:hover { background: #316af0 }
 .danger, .danger:hover { border-color: transparent; background: #c9353a; color: #fff }
+[aria-busy] button { opacity: 0.6; cursor: progress }
 .field { display: grid; gap: 4px; margin-top: 12px; color: #4e5969 }
 .field > :is(input, textarea, select) { width: 100%; min-height: 36px; padding: 6px 12px;
   border: 1px solid #e5e8ef; border-radius: 8px; background: #fff; color: #1d2129; font: inherit;

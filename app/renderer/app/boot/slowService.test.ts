@@ -4,14 +4,15 @@ import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import { emitter } from '@core/emitter';
 import { store } from '@core/store';
 import { placeIn, startTestWindow } from '@core/testWindow';
-import { TeamNode } from '@features/team';
+import { teamModule, TeamNode } from '@features/team';
 import { operator } from '@operations';
+import { teamOperator } from '@operations/team';
 import { isRepeatable } from '@protocol';
 import { commandNumbers } from '@protocol/generated/messages';
 import { storage } from '@shared/base/storage';
 import { FileNode } from '@shared/model/fileNode';
 import { showAsked } from '@shared/requests/asked';
-import { groupSpace, registerSpace } from '@shared/spaces';
+import { groupSpace, registerSpace, teamSpace } from '@shared/spaces';
 import { showWhile, zvProgress, zvToast } from '@shared/ui';
 import { carryOut } from './delayedModules';
 
@@ -53,6 +54,7 @@ const renamed = () => {
   return [[node]];
 };
 const passage = () => [[file('a.txt')], folder('to')];
+const team = new TeamNode({ team_uin: 1, dir_key: 't' });
 const link = { given: () => [], options: { payload: { shareKey: 'key', fileId: 'f' } } };
 
 const lines: Record<keyof typeof operator, Line> = {
@@ -70,7 +72,7 @@ const lines: Record<keyof typeof operator, Line> = {
   paste: { given: () => [folder('to')], sign: 'progress', changes: ['copyDirFile', 'copyDirFile'] },
   cut: {},
   copyTo: { given: passage, sign: 'progress', changes: ['copyDirFile'] },
-  copyToTeam: { options: { payload: new TeamNode({ team_uin: 1, dir_key: 't' }) }, sign: 'dialog' },
+  copyToTeam: { options: { payload: team }, sign: 'dialog' },
   download: { sign: 'dialog' },
   downloadTurbo: { sign: 'dialog' },
   downloadNormal: { sign: 'dialog' },
@@ -104,12 +106,32 @@ const lines: Record<keyof typeof operator, Line> = {
   playShared: { ...link, sign: 'progress' },
 };
 
+/** What a team's pages do in a way of their own. */
+const teamLines: Record<string, Line> = {
+  location: { sign: 'progress' },
+  share: { sign: 'progress', changes: ['addShareLink'] },
+  // The document's row shows how far it is.
+  edit: {},
+  preview: { given: () => [[file('a.pdf')]], sign: 'page' },
+  restore: { sign: 'dialog' },
+};
+
+const drives: unknown[] = Object.values(operator);
+const gestures = [
+  ...Object.entries(lines).map(([name, line]) => ['operator:action', name, line] as const),
+  ...Object.entries(teamOperator)
+    .filter(([, operation]) => !drives.includes(operation))
+    .map(([name]) => ['teamOperator:action', name, teamLines[name]!] as const),
+];
+
 let changes: string[];
 let said: unknown[];
 let pages: unknown[];
 let copied: number;
 
+store.registerModule('team', teamModule);
 carryOut('operator:action', operator);
+carryOut('teamOperator:action', teamOperator);
 
 beforeEach(() => {
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout', 'performance', 'Date'] });
@@ -143,11 +165,13 @@ beforeEach(() => {
     'fs.pathKinds': async () => ['file'],
     'fs.openSaveDirectory': () => {},
     'env.localEditPath': '/tmp',
+    'ui.preview': (wish: unknown) => void pages.push(wish),
     'ui.player': () => ({ on() {}, play: () => answer({}) }),
   });
   showAsked((request, since) => void showWhile(request, undefined, since));
   registerSpace('sharedir', () => groupSpace({ share_root_dir_uin: 1, share_root_dir_key: 'g' }));
   storage.set('isNewUser', 'no');
+  registerSpace('teamFile', () => teamSpace(1));
   Object.assign(store.state.userInfo, { loaded: true, total_space: 2 ** 40, used_space: 0 });
   vi.spyOn(store, 'dispatch').mockResolvedValue(undefined);
   const view = { commit() {}, dispatch() {}, refresh: async () => {}, rootFolder: () => undefined };
@@ -175,23 +199,27 @@ async function pass(milliseconds: number): Promise<void> {
   await vi.dynamicImportSettled();
 }
 
-it.each(Object.entries(lines))('shows "%s" soon, and does it once', async (name, line) => {
-  const { given = () => [[file('a.txt')]], options } = line;
-  emitter.emit('operator:action', 'copy', [file('a.txt')], placeIn());
-  const args = [...given(), { ...placeIn(), ...options }] as never as [never, never];
-  const button = document.body.appendChild(document.createElement('button'));
-  button.addEventListener('click', () =>
-    emitter.emit('operator:action', name as 'remove', ...args),
-  );
-  button.click();
-  await pass(BETWEEN_CLICKS);
-  // A dialog covers what was clicked, and so does a page.
-  if (!sign() || sign() === 'progress') button.click();
-  await pass(PATIENCE - BETWEEN_CLICKS);
-  expect(sign()).toBe(line.sign);
-  await pass(20_000);
-  expect(changes).toEqual(line.changes ?? []);
-  expect(said.length).toBeLessThanOrEqual(line.changes?.length ?? 1);
-  document.querySelectorAll('[role=dialog]').forEach((each) => each.remove());
-  button.remove();
-});
+it.each(gestures)(
+  'shows soon what "%s" does for "%s", and does it once',
+  async (event, name, line) => {
+    const { given = () => [[file('a.txt')]], options } = line;
+    const place = event === 'operator:action' ? placeIn() : placeIn('teamFile', { team });
+    emitter.emit('operator:action', 'copy', [file('a.txt')], placeIn());
+    const args = [...given(), { ...place, ...options }] as never as [never, never];
+    const button = document.body.appendChild(document.createElement('button'));
+    button.addEventListener('click', () =>
+      emitter.emit(event as 'operator:action', name as 'remove', ...args),
+    );
+    button.click();
+    await pass(BETWEEN_CLICKS);
+    // A dialog covers what was clicked, and so does a page.
+    if (!sign() || sign() === 'progress') button.click();
+    await pass(PATIENCE - BETWEEN_CLICKS);
+    expect(sign()).toBe(line.sign);
+    await pass(20_000);
+    expect(changes).toEqual(line.changes ?? []);
+    expect(said.length).toBeLessThanOrEqual(line.changes?.length ?? 1);
+    document.querySelectorAll('[role=dialog]').forEach((each) => each.remove());
+    button.remove();
+  },
+);

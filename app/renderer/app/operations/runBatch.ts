@@ -146,10 +146,11 @@ async function wantsTheRest(batch: Batch, error: SdkError, { succList }: BatchRu
 
 function tellOfError({ name, texts, nodes, explain }: Batch, error: SdkError, done: number): void {
   logger.error(`${name} fail ret: ${error.ret} msg: ${error.msg}`);
-  if (explain?.(error)) return;
+  const reason = failureText(error);
+  if (!reason || explain?.(error)) return;
   if (done === 0) return tellFailure(error);
   const rest = `已完成${done}项，其余${nodes.length - done}项未完成`;
-  const message = `${texts.someFailed}${failureText(error)}（${rest}）`;
+  const message = `${texts.someFailed}${reason}（${rest}）`;
   tellOfFailure(error, message, TIME_TO_READ_FAILURE);
 }
 

@@ -49,12 +49,14 @@ async function shownIn(seconds: number): Promise<number[]> {
 }
 
 const remove = () => service.disk().deleteDirFile([], []);
+const read = () => service.send('ZyvoShareList');
 
 it.each([
   ['what a click asks for', () => click(remove), [1]],
   ['what its answer leads to', () => click(() => remove().then(remove)), [1, 2, 3]],
   ['what a link from outside leads to', () => void asWish(() => remove().then(remove)), [1, 2, 3]],
-  ['nothing in the background', () => void remove().then(remove), []],
+  ['a change after any other wait', () => void Promise.resolve().then(remove), [1]],
+  ['nothing that is read in the background', () => void read().then(read), []],
   ['nothing that a view shows by itself', () => click(() => unasked(remove)), []],
   [
     'nothing that a click only comes across',
@@ -84,13 +86,18 @@ it('sends a change once for two clicks, of which one goes on, and a copy twice',
   expect([sent.slice(2), done.mock.calls.length]).toEqual([['copy', 'copy'], 4]);
 });
 
-it('sends a change again when another of its kind has gone out since', async () => {
+it('sends a change again when another has changed the same thing since', async () => {
   const mark = (flag: boolean) =>
     void service.send('ZyvoTeamModifyTeam', { view_watermark_flag: flag }).catch(() => {});
   click(() => mark(true));
   click(() => mark(false));
   click(() => mark(true));
   expect(sent).toHaveLength(3);
+
+  const agree = (notice_id: number) =>
+    void service.send('ZyvoProcessNoticeItem', { notice_id, read_flag: 3 }).catch(() => {});
+  for (const notice of [1, 2, 1]) click(() => agree(notice));
+  expect(sent).toHaveLength(5);
   await vi.advanceTimersByTimeAsync(5000);
 });
 

@@ -4,17 +4,20 @@ import { isRepeatable } from '@protocol/repeatableCommands';
 import { silence } from '../base/failureText';
 import { inSameEvent, isInUserEvent } from '../ui/dialogs/isInUserEvent';
 
-/** Nobody waits for these, or a box shows how far they are, though a click may have set them off. */
+/** Nobody waits for these, though a click may have set them off. */
 const UNSEEN = new Set([
+  'CloudConfigSet',
   'DiskUserConfigGet',
   'DiskUserInfoGet',
-  'FilePreviewCompressedFileProgressQuery',
+  'FilePreviewCompressedFileDecompressCancel',
+  'KeshmailGetAddrList',
+  'NoteInfoRefresh',
   'NotePageListGet',
   'NoteRecycleGet',
-  'PdfConvertProgress',
+  'OdContinueTask',
+  'OdDelTaskItem',
   'PdfConvertTerminate',
-  'ZyvoShareCompressedFileProgressQuery',
-  'ZyvoShareSaveProgressQuery',
+  'ZyvoActCloseYellowBar',
   'fetchTeamData',
   'fetchTeamDirListBasicInfo',
   'fetchTeamUserAndGroupList',
@@ -26,6 +29,8 @@ const UNSEEN = new Set([
 const READS = /^(fetch|check|get|query|search|fileSearch)/;
 /** Who asks for these twice wants two. */
 const COPIES = /copy/i;
+/** Fields that say what a change is about, not what becomes of it. */
+const NAMES_IT = /^(?!dst_).*(_id|_key|_uin)(_list)?$/;
 
 /** When the user has asked for what is carried out in this turn; nothing in background work. */
 let since: number | undefined;
@@ -41,7 +46,7 @@ interface Change {
   askers: number;
 }
 
-/** The latest by each call. An earlier one has to be sent again. */
+/** The latest by each call and for the same thing. An earlier one has to be sent again. */
 const changes = new Map<string, Change>();
 
 /** The window has a place that shows what the user waits for. */
@@ -50,11 +55,13 @@ export function showAsked(by: typeof show): void {
 }
 
 /**
- * All requests go out through here. What a click or key asks for is shown, and whatever follows from its answer.
+ * All requests go out through here. What a click or key asks for is shown, and whatever follows from its answer;
+ * a change always, for it is somebody's wish though other waits lie between.
  * The same change isn't sent again while it is under way, and only who has asked last goes on with its answer.
  */
 export function asked<Answer>(name: string, data: unknown, ask: () => Answer): Answer {
-  const start = since ?? (isInUserEvent() ? performance.now() : undefined);
+  const isChange = !isRead(name);
+  const start = since ?? (isChange || isInUserEvent() ? performance.now() : undefined);
   if (start === undefined || isQuiet || UNSEEN.has(name)) return ask();
   const send = () => {
     const answer = ask();
@@ -62,8 +69,8 @@ export function asked<Answer>(name: string, data: unknown, ask: () => Answer): A
     if (answer instanceof Promise) follow(answer, start);
     return answer;
   };
-  if (isRead(name) || COPIES.test(name)) return send();
-  return sendOnce(name, JSON.stringify(data), send) as Answer;
+  if (!isChange || COPIES.test(name)) return send();
+  return sendOnce([name, ...namesIn(data)].join(' '), JSON.stringify(data), send) as Answer;
 }
 
 function follow(answer: Promise<unknown>, start: number): void {
@@ -72,13 +79,13 @@ function follow(answer: Promise<unknown>, start: number): void {
   show(isOver, start);
 }
 
-function sendOnce(name: string, data: string, send: () => unknown): Promise<unknown> {
-  let change = changes.get(name);
+function sendOnce(subject: string, data: string, send: () => unknown): Promise<unknown> {
+  let change = changes.get(subject);
   if (change?.data !== data) {
     const sent = { data, answer: Promise.resolve(send()), askers: 0 };
-    const forget = () => changes.get(name) === sent && changes.delete(name);
+    const forget = () => changes.get(subject) === sent && changes.delete(subject);
     sent.answer.then(forget, forget);
-    changes.set(name, (change = sent));
+    changes.set(subject, (change = sent));
   }
   const { answer } = change;
   const asker = (change.askers += 1);
@@ -132,6 +139,12 @@ export function unasked<Result>(work: () => Result): Result {
   } finally {
     isQuiet = before;
   }
+}
+
+function namesIn(value: unknown, field = ''): unknown[] {
+  if (typeof value !== 'object' || value === null) return NAMES_IT.test(field) ? [value] : [];
+  const isList = Array.isArray(value);
+  return Object.entries(value).flatMap(([key, part]) => namesIn(part, isList ? field : key));
 }
 
 function isRead(name: string): boolean {

@@ -59,8 +59,7 @@ function showResult(offlineInfo: ParsedLink): void {
     name,
     onClose: finish,
     // The store tells of a failure; the choice stays for another try.
-    onSubmit: oneAtATime((choice: OfflineChoice) =>
+    onSubmit: (choice: OfflineChoice) =>
       store.dispatch('manager/downloadOffline', { offlineInfo, ...choice }).then(finish, () => {}),
-    ),
   }));
 }

@@ -3,6 +3,7 @@ import { store } from '@core/store';
 import { resultCodes, type DirItem } from '@protocol';
 import { namespace } from '@shared/base/console';
 import type { FileNode } from '@shared/model/fileNode';
+import { unasked } from '@shared/requests/asked';
 import { driveOf, namespace as diskServices } from '@shared/requests/diskServices';
 import { namespace as shareServices } from '@shared/requests/shareServices';
 import { driveSpace, groupSpace, spaceOf, teamSpace, type Space } from '@shared/spaces';
@@ -62,7 +63,8 @@ function processor(destination: Destination): UploadProcessor {
     async createDir(task, dirNode, isRepair) {
       const place = placeOf(dirNode);
       try {
-        const item = await destination.createDir(place, task, isRepair);
+        // The list shows it, and two uploads may need the same folder.
+        const item = await unasked(() => destination.createDir(place, task, isRepair));
         announce({ space: destination.space(task), into: place.pdirKey, item });
         return item;
       } catch (error) {

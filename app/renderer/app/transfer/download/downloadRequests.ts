@@ -2,6 +2,7 @@ import type { DownloadInfo } from '@bridge';
 import type { DownloadItem, FileItem } from '@protocol';
 import { resultCodes } from '@protocol/resultCodes';
 import { FileNode } from '@shared/model/fileNode';
+import { unasked } from '@shared/requests/asked';
 import { driveOf } from '@shared/requests/diskServices';
 import { downloadUrlService } from '@shared/requests/downloadUrlService';
 import { namespace as shareServices } from '@shared/requests/shareServices';
@@ -106,7 +107,8 @@ async function requestAddress(
     return drive.requestShareDirDownloadFile(DOWNLOAD_TYPE, item, shareDir.owner);
   }
   return (
-    (await batches?.take(fileNode, drive)) ?? drive.disk().checkDownloadFile(DOWNLOAD_TYPE, item)
+    (await batches?.take(fileNode, drive)) ??
+    unasked(() => drive.disk().checkDownloadFile(DOWNLOAD_TYPE, item))
   );
 }
 

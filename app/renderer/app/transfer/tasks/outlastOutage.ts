@@ -1,4 +1,5 @@
 import { pause } from '@shared/base/pause';
+import { unasked } from '@shared/requests/asked';
 import { toErrorInfo } from './vocabulary';
 
 /** The service could not be reached, did not answer in time, or was lost in the middle of a transfer. */
@@ -17,7 +18,7 @@ export function isOutage(failure: unknown): boolean {
 
 /**
  * Repeats a request while the service is away, about half a minute or so many milliseconds long, and while it
- * is wanted.
+ * is wanted. Whoever waits so long shows it in their own way.
  */
 export async function outlastOutage<Answer>(
   request: () => Promise<Answer>,
@@ -28,7 +29,7 @@ export async function outlastOutage<Answer>(
   const start = performance.now();
   for (let tries = 0; ; tries += 1) {
     try {
-      return await request();
+      return await unasked(request);
     } catch (failure) {
       const mayComeBack = tries < PAUSES.length || performance.now() - start < longest;
       if (!isOutage(failure) || !mayComeBack) throw failure;

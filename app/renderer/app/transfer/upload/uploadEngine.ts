@@ -2,6 +2,7 @@ import type { UploadBridge } from '@bridge';
 import type { UploadRsp } from '@protocol';
 import { bridge } from '@shared/bridge';
 import type { FileNode } from '@shared/model/fileNode';
+import { unasked } from '@shared/requests/asked';
 import { driveOf, namespace as diskServices } from '@shared/requests/diskServices';
 import type { GroupUploadItem } from '@shared/requests/shareService';
 import { namespace as shareServices } from '@shared/requests/shareServices';
@@ -24,8 +25,8 @@ export function announceNoMore(): void {
 }
 
 /** After that each file waits for the next run. */
-async function mayAnnounce(): Promise<void> {
-  if (isEnding) await new Promise(() => {});
+async function announce<Answer>(send: () => Promise<Answer>): Promise<Answer> {
+  return isEnding ? new Promise(() => {}) : unasked(send);
 }
 
 /**
@@ -45,25 +46,23 @@ export const uploadEngine = {
   lookUpFile: async (path: string) => (await bridge().fs.fileLookup_([path]))[0]!,
   lookUpFolder,
   /** `local_path`: the content of a small file comes along. */
-  async preUpload(
+  preUpload: (
     item: PreUploadItem,
     category?: UploadCategory,
     teamUin?: number,
     local_path?: string,
-  ): Promise<UploadRsp | undefined> {
-    await mayAnnounce();
-    return category === 'sharedir'
-      ? shareServices('PERSON').preUploadShareDirFile(item)
-      : driveOf(teamUin)
-          .disk()
-          .checkUploadFile({ ...item, local_path });
-  },
-  async notePreUpload(item: PreUploadItem) {
-    await mayAnnounce();
-    return (await diskServices('PERSON').notePreUpload(item)).file;
-  },
+  ): Promise<UploadRsp | undefined> =>
+    announce(() =>
+      category === 'sharedir'
+        ? shareServices('PERSON').preUploadShareDirFile(item)
+        : driveOf(teamUin)
+            .disk()
+            .checkUploadFile({ ...item, local_path }),
+    ),
+  notePreUpload: async (item: PreUploadItem) =>
+    (await announce(() => diskServices('PERSON').notePreUpload(item))).file,
   deleteTempFile: (node: FileNode, teamUin?: number): Promise<unknown> =>
-    driveOf(teamUin).deleteTempFileList({ fileNodes: [node] }),
+    unasked(() => driveOf(teamUin).deleteTempFileList({ fileNodes: [node] })),
   /** Removes the folder that holds the file, if that is one of the local edits' snapshots. */
   async deleteSnapshot(path: string): Promise<void> {
     const folder = snapshotFolderOf(path, bridge().env.localEditBackupPath);

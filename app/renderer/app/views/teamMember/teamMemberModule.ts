@@ -1,5 +1,7 @@
+import { reactive } from 'vue';
 import { shownName } from '@shared/base/shownName';
 import { teamAuth } from '@shared/model/teamAuth';
+import { choose } from '@shared/requests/choose';
 import { heldMailText } from '@shared/requests/teamMailService';
 import { namespace as teamServices } from '@shared/requests/teamServices';
 import {
@@ -17,7 +19,7 @@ import { store } from '@core/store';
 import { addTeamMembers, TeamGroup, type TeamMember, type TeamNode } from '@features/team';
 import { activatedAs, showAreaMenu, tellOutcome } from '../recipe';
 import { freeGroupName } from './freeGroupName';
-import TeamInviteDialog from './TeamInviteDialog.vue';
+import TeamInviteDialog, { type InviteSettings } from './TeamInviteDialog.vue';
 
 declare module '@core/store' {
   interface ViewModules {
@@ -40,7 +42,7 @@ interface Invitation {
 const NEW_GROUP_ID = 10000;
 const BY_LINK = 0;
 const BY_MAIL = 1;
-const ONE_DAY = 86400;
+const FIRST_SETTINGS: InviteSettings = { needReview: false, expiredTime: 86400 };
 
 /** The members and groups of the current team. An answer changes the team that it was asked for. */
 export const teamMemberModule = defineModule({
@@ -173,7 +175,7 @@ export const teamMemberModule = defineModule({
 
     async inviteMember({ state: { curTeamNode: team } }) {
       const mayLead = startLeading(here(), '邀请成员');
-      const settings = { needReview: false, inviteType: BY_LINK, expiredTime: ONE_DAY };
+      const settings = { ...FIRST_SETTINGS, inviteType: BY_LINK };
       try {
         const invitation = await inSameEvent(serviceOf(team!).createTeamInvite(settings));
         if (!mayLead()) return;
@@ -187,12 +189,25 @@ export const teamMemberModule = defineModule({
       const { invite_key = '', invite_url = '' } = invitation;
       const { max_member_num = 0 } = team.getTeamData();
       const service = serviceOf(team);
+      const settings = reactive({ ...FIRST_SETTINGS });
+      let held = FIRST_SETTINGS;
       openDialog(TeamInviteDialog, (close) => ({
         inviteUrl: invite_url,
         inviteNum: Math.max(max_member_num - team.getMemberCount(), 0),
-        onModifyInivte(settings) {
-          const change = { ...settings, inviteKey: invite_key, inviteType: BY_LINK };
-          void tellOutcome(service.modifyTeamInvite(change), '修改邀请成功');
+        settings,
+        onModifyInivte(wish) {
+          const request = choose({
+            of: invite_key,
+            from: held,
+            to: wish,
+            show: (shown) => void Object.assign(settings, shown),
+            async send(chosen) {
+              const change = { ...chosen, inviteKey: invite_key, inviteType: BY_LINK };
+              await service.modifyTeamInvite(change);
+              held = chosen;
+            },
+          });
+          void tellOutcome(request, '修改邀请成功');
         },
         async onSendMail(mailList: string[]) {
           try {

@@ -11,7 +11,8 @@ const userEvents = [
   'drop',
 ];
 /** Where somebody may write. */
-export const TEXTS = 'textarea, [contenteditable=true], input:not([type=checkbox], [type=radio])';
+export const TEXTS =
+  'textarea, [contenteditable]:not([contenteditable=false]), input:not([type=checkbox], [type=radio])';
 
 let underWay = 0;
 let count = 0;
