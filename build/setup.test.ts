@@ -12,7 +12,7 @@ beforeEach(() => {
   project = mkdtempSync(join(tmpdir(), 'set-up-'));
   onTestFinished(() => rmSync(project, { recursive: true }));
   for (const file of ['setup.mjs', 'systemPackages.mjs', 'nodeVersion.cjs']) copy(`build/${file}`);
-  copy('app/shell/chromium/usableBrowser.mjs');
+  for (const file of ['app/shell/chromium/usableBrowser.mjs', 'base/ownSocket.mjs']) copy(file);
   write('package.json', '{}');
   write('package-lock.json', '{}');
   mkdirSync(join(project, 'bin'));

@@ -1,6 +1,6 @@
 import { HttpClient, ProxyFailure, readText } from '@base/http';
 import { toProxy } from './toProxy';
-import type { AccountTickets, Credentials, LeftSession, NetProxyData, Session } from './records';
+import type { Credentials, KnownSession, LeftSession, NetProxyData, Session } from './records';
 
 /** The service answered, and said no. The message is a text for the user. */
 export class AccountRefusal extends Error {}
@@ -45,7 +45,7 @@ export class AccountService {
     );
   }
 
-  async refresh(session: Session): Promise<Session> {
+  async refresh(session: KnownSession): Promise<Session> {
     const { uin, refresh_ticket } = session;
     return toSession(session, await this.ask('refresh', { uin, refresh_ticket }));
   }
@@ -54,7 +54,7 @@ export class AccountService {
     await this.ask('sign-out', { uin, refresh_ticket });
   }
 
-  private async ask(operation: string, body: object): Promise<AccountTickets> {
+  private async ask(operation: string, body: object): Promise<Session> {
     const proxy = this.proxy();
     const unreachable = new ServiceUnreachable(
       proxy?.proxy_type === 'http' ? '无法连接服务器，请检查网络和代理设置' : NO_CONNECTION,
@@ -67,7 +67,7 @@ export class AccountService {
     if (!answer) throw unreachable;
     if (answer.status === 407) throw new ServiceUnreachable('代理服务器需要正确的用户名和密码');
     const record = parseRecord(answer.text);
-    if (answer.status === 200 && record) return record as unknown as AccountTickets;
+    if (answer.status === 200 && record) return record as unknown as Session;
     // A gateway on the way may say no as well, but has no result code and knows no session.
     const isRefusal =
       answer.status >= 400 && answer.status < 500 && typeof record?.ret === 'number';
@@ -88,10 +88,9 @@ export class AccountService {
   }
 }
 
-function toSession(
-  { login_type, account }: Pick<Session, 'login_type' | 'account'>,
-  tickets: AccountTickets,
-): Session {
+/** The user may write the account's name in another way than the service. */
+function toSession(known: Partial<Session>, tickets: Session): Session {
+  const { login_type = tickets.login_type, account = tickets.account } = known;
   const { uin, st, stkey, web_st, tolli_code, nick_name, refresh_ticket, expires } = tickets;
   if (!refresh_ticket) throw new ServiceUnreachable(NO_CONNECTION);
   return {

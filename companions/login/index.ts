@@ -3,7 +3,6 @@ import { loggerService } from '@base/log/loggerService';
 import { channelPath } from '@protocol/frames/channels';
 import { CompanionConnection } from '@protocol/frames/companionConnection';
 import { readSettings } from '@base/settings';
-import { isThisMachine } from '@base/settings/localAddress';
 import { AccountService } from './accountService';
 import { LoginProgram } from './loginProgram';
 import { Memory } from './memory';
@@ -26,7 +25,6 @@ new LoginProgram({
         password: settings.password,
       }
     : undefined,
-  isServiceHere: isThisMachine(new URL(settings.serviceAddress).hostname),
   log: (line) => logger.info(line),
   end: () => void loggerService.shutdown().finally(() => process.exit()),
 });

@@ -3,7 +3,7 @@ import { tmpdir } from 'node:os';
 import { dirname, join } from 'node:path';
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import { CompanionConnection } from '@protocol/frames/companionConnection';
-import { IPCInteraction } from '@main/companions/ipcInteraction';
+import { IPCInteraction, SessionRefused } from '@main/companions/ipcInteraction';
 import { IPCService } from '@main/companions/ipcService';
 import { startTestService, TEST_PASSWORD, type TestService } from '@service/testing';
 import { AccountService, ServiceUnreachable } from './accountService';
@@ -105,15 +105,16 @@ describe('with the sign-in screen', () => {
     await expect(conversation.login()).rejects.toEqual({ from: 'ipc' });
   });
 
-  it('opens again, and says why, when the remembered session was ended elsewhere', async () => {
+  it('opens, and says why, once the remembered session turns out to have ended', async () => {
     const session = await signedInAs('lin');
     await accounts().signOut(session);
-    new Memory(memoryPath).remember({ ...session, expires: 0 }, true);
+    new Memory(memoryPath).remember(session, true);
     screen.ask.mockRejectedValue(new SignInCancelled());
     await startProgram();
+    await conversation.login();
+    await expect(conversation.refresh()).rejects.toBeInstanceOf(SessionRefused);
     await expect(conversation.login()).rejects.toEqual({ from: 'ipc' });
-    expect(screen.ask).toHaveBeenCalledWith('登录已过期，请重新登录', expect.any(Function));
-    expect(new Memory(memoryPath).session).toBeUndefined();
+    expect(screen.ask).toHaveBeenCalledExactlyOnceWith('登录已过期，请重新登录');
   });
 });
 
@@ -184,61 +185,28 @@ it('asks once for another account after a switch, but not when the session had r
   expect(await signInAnew()).toBe(1);
 });
 
-it('waits for a service of this machine that is just starting, and asks nobody', async () => {
-  const session = await signedInAs('lin');
-  new Memory(memoryPath).remember({ ...session, expires: 0 }, true);
+it('signs in with the account of the settings once a service that was away is back', async () => {
   const late = accounts();
-  vi.spyOn(late, 'refresh').mockRejectedValueOnce(new ServiceUnreachable());
-  await startProgram(undefined, { accounts: late, isServiceHere: true });
+  vi.spyOn(late, 'signIn').mockRejectedValueOnce(new ServiceUnreachable('no network'));
+  await startProgram(lin, { accounts: late });
+  const failure = { from: 'login', error: 'no network', mayTryAgain: true };
+  await expect(conversation.login()).rejects.toEqual(failure);
+  expect((await conversation.login()).rsp.data.login_type).toBe('kesh');
+});
+
+it('goes on with the sign-in that a login page in the client has taken, whoever it is', async () => {
+  const mira = await service.addUser('mira');
+  await startProgram(lin);
   await conversation.login();
-  expect(screen.ask).not.toHaveBeenCalled();
-});
-
-it('goes on by itself when the service comes back while the screen is open', async () => {
-  const session = await signedInAs('lin');
-  new Memory(memoryPath).remember({ ...session, expires: 0 }, true);
-  const late = accounts();
-  vi.spyOn(late, 'refresh').mockRejectedValueOnce(new ServiceUnreachable('no network'));
-  screen.ask.mockReturnValue(new Promise(() => {}));
-  await startProgram(undefined, { accounts: late });
-  const { rsp } = await conversation.login();
-  expect(rsp.data.uin).toBe(session.uin);
-  expect(screen.ask).toHaveBeenCalledExactlyOnceWith('no network', expect.any(Function));
-  expect(screen.close).toHaveBeenCalled();
-});
-
-it('leaves the drive to who is just signing in when the service comes back', async () => {
-  await service.addUser('mira');
-  const [hers, remembered] = [await signedInAs('lin'), await signedInAs('mira')];
-  new Memory(memoryPath).remember({ ...remembered, expires: 0 }, true);
-  const late = accounts();
-  const refresh = vi.spyOn(late, 'refresh').mockRejectedValueOnce(new ServiceUnreachable());
-  const answer = new Promise((resolve) => {
-    refresh.mockImplementationOnce(async (session) => {
-      const [, onBegun] = screen.ask.mock.lastCall as [string, () => void];
-      onBegun();
-      setImmediate(() => resolve({ session: hers, staySignedIn: true }));
-      return session;
-    });
+  const answer = await fetch(`${service.address}/cgi-bin/xlogin`, {
+    method: 'POST',
+    body: new URLSearchParams({ account: 'mira', password: TEST_PASSWORD }),
+    redirect: 'manual',
   });
-  screen.ask.mockReturnValue(answer);
-  await startProgram(undefined, { accounts: late });
-  const { rsp } = await conversation.login();
-  expect(rsp.data.uin).toBe(hers.uin);
-  expect(new Memory(memoryPath).session?.account).toBe('lin');
-  // Nor does the other one stay signed in in the browser.
-  await vi.waitFor(() => expect(accounts().refresh(remembered)).rejects.toThrow('登录已过期'));
-});
-
-it('needs no screen for the account of the settings, however often the service was out of reach', async () => {
-  for (let start = 0; start < 3; start++) {
-    await startProgram(lin);
-    await conversation.login();
-    await conversation.error({ isUnreachable: true });
-    await conversation.quit();
-    await vi.waitFor(() => expect(channel.isReady_).toBe(false));
-  }
-  expect(screen.ask).not.toHaveBeenCalled();
+  const [, ticket] = /zyvo_client=\d+\.([\w-]+)/.exec(answer.headers.getSetCookie().join())!;
+  const { uin } = mira.tickets;
+  expect((await conversation.refresh({ uin, refresh_ticket: ticket })).data.uin).toBe(uin);
+  expect(new Memory(memoryPath).session).toMatchObject({ account: 'mira', login_type: 'kesh' });
 });
 
 it('keeps the proxy that the client sets', async () => {

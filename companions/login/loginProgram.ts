@@ -1,6 +1,6 @@
 import type { CompanionConnection, CompanionRequest } from '@protocol/frames/companionConnection';
 import { IPCMessageCommand, IPCMessageType } from '@protocol/frames/ipcMessage';
-import { frontCodes, refreshFailures, type LoginErrorData } from '@protocol/frames/loginRecords';
+import { frontCodes, refreshFailures } from '@protocol/frames/loginRecords';
 import { AccountRefusal, ServiceUnreachable, type AccountService } from './accountService';
 import type { Memory } from './memory';
 import type { Credentials, LeftSession, NetProxyData, Session } from './records';
@@ -15,11 +15,8 @@ export interface SignedIn {
 
 /** Asks the user to sign in. Rejects with `SignInCancelled` when they close the window. */
 export interface SignInScreen {
-  /**
-   * `notice` tells why a remembered session did not do. `onBegun` hears that the user has sent off
-   * an account, before anybody knows whether it is let in.
-   */
-  ask(notice: string | undefined, onBegun: () => void): Promise<SignedIn>;
+  /** `notice` tells why the remembered session did not do. */
+  ask(notice: string | undefined): Promise<SignedIn>;
   bringForward(): ScreenState;
   close(): void;
 }
@@ -33,8 +30,6 @@ export interface LoginProgramParts {
   screen: SignInScreen;
   /** Signs in with these instead of the screen, unless the user has just left their account. */
   credentials?: Credentials;
-  /** The service runs on this machine, so one that is gone is about to be started again. */
-  isServiceHere?: boolean;
   log(line: string): void;
   end(): void;
 }
@@ -49,26 +44,29 @@ const noProxy: NetProxyData = {
 
 const done = { errcode: 0, errmsg: '' };
 const SIGN_OUT_PATIENCE = 1_000;
-/** While everything starts at once, the service may need longer than one request's patience. */
-const SERVICE_START_PATIENCE = 20_000;
-/** Somebody sits before an empty screen meanwhile. */
-const SERVICE_RESTART_PATIENCE = 5_000;
-const RETRY_INTERVAL = 500;
-/** So often a service that was out of reach is looked for while the screen is open. */
-const COMEBACK_INTERVAL = 3_000;
+/** So often a service that was away is told of the sessions that are over. */
+const SIGN_OUT_INTERVAL = 20_000;
 
-/** The login program's side of the conversation with the client. */
+/**
+ * The login program's side of the conversation with the client. It waits for no service: the client asks
+ * again.
+ */
 export class LoginProgram {
   private readonly keeper: TicketKeeper;
   private staysSignedIn = true;
   private signingIn = false;
-  private wasDoubted = false;
+  /** Why the user has to sign in again. */
+  private notice: string | undefined;
 
   constructor(private readonly parts: LoginProgramParts) {
     this.keeper = new TicketKeeper(parts.accounts, {
       onFresh: (session) => this.onFreshTickets(session),
-      onRefused: () => this.parts.memory.forgetSession(),
+      onRefused: ({ message }) => {
+        this.notice = message;
+        parts.memory.forgetSession();
+      },
     });
+    setInterval(() => this.signOutLeft(), SIGN_OUT_INTERVAL).unref();
     parts.connection.on('request', (request: CompanionRequest) => {
       this.onRequest(request).catch((error) => parts.log(`request ${request.cmd}: ${error}`));
     });
@@ -89,11 +87,10 @@ export class LoginProgram {
         await this.signIn();
         return;
       case IPCMessageCommand.REFRESH_TOKEN:
-        respond({ cmd, ...(await this.refresh()) });
+        respond({ cmd, ...(await this.refresh(data as LeftSession | null)) });
         return;
       case IPCMessageCommand.SERVER_LOGIN_ERROR:
-        if ((data as LoginErrorData | null)?.isUnreachable) this.doubtSession();
-        else await this.forgetSession();
+        await this.forgetSession();
         answer();
         return;
       case IPCMessageCommand.NET_PROXY_CHANGE:
@@ -119,7 +116,6 @@ export class LoginProgram {
     this.signOutLeft();
     try {
       const session = await this.findSession();
-      this.signOutLeft();
       this.keeper.keep(session);
       const { login_type, uin, st, stkey, web_st, tolli_code } = session;
       const tickets = { login_type, uin, st, stkey, web_st, tolli_code };
@@ -131,72 +127,33 @@ export class LoginProgram {
     }
   }
 
+  /** The tickets of a remembered one are used as they are: the client has ended ones replaced. */
   private async findSession(): Promise<Session> {
     const { accounts, credentials, memory, screen } = this.parts;
-    const isSwitching = memory.takeSwitch();
-    const remembered = this.rememberedSession();
-    let notice: string | undefined;
-    let waiting: Session | undefined;
-    this.wasDoubted = remembered?.expires === 0;
-    if (remembered && !isSwitching) {
-      try {
-        return await this.renew(remembered);
-      } catch (error) {
-        if (error instanceof AccountRefusal) memory.forgetSession();
-        else waiting = remembered;
-        notice = (error as Error).message;
+    if (!memory.takeSwitch()) {
+      const remembered = this.rememberedSession();
+      if (remembered) return remembered;
+      if (credentials) {
+        const session = await accounts.signIn(credentials);
+        memory.remember(session, true);
+        return session;
       }
     }
-    if (credentials && !isSwitching) {
-      const signIn = () => accounts.signIn(credentials);
-      const session = await whileServiceStarts(signIn, SERVICE_START_PATIENCE);
-      memory.remember(session, true);
-      return session;
-    }
-    const { session, staySignedIn } = await (waiting
-      ? this.askOrGoOn(notice, waiting)
-      : screen.ask(notice, () => {}));
+    const { session, staySignedIn } = await screen.ask(this.notice);
+    this.notice = undefined;
     this.staysSignedIn = staySignedIn;
-    if (remembered && remembered.uin !== session.uin) memory.leave(remembered);
     memory.remember(session, staySignedIn);
     return session;
   }
 
   /**
-   * Goes on with the remembered session when the service is in reach before the user has sent off an
-   * account. From then on only that one counts: it may be somebody else's.
+   * A program that took the place of one that died goes on with the remembered session. `signIn` is that
+   * of a user who has signed in again on a page of the service.
    */
-  private async askOrGoOn(notice: string | undefined, session: Session): Promise<SignedIn> {
-    const { accounts, memory, screen } = this.parts;
-    let isUsersTurn = false;
-    const leaveToUser = () => {
-      isUsersTurn = true;
-    };
-    const answer = screen.ask(notice, leaveToUser).finally(leaveToUser);
-    const comeback = async () => {
-      while (!isUsersTurn) {
-        await wait(COMEBACK_INTERVAL);
-        if (isUsersTurn) break;
-        try {
-          const fresh = await accounts.refresh(session);
-          if (isUsersTurn) break;
-          screen.close();
-          return { session: fresh, staySignedIn: true };
-        } catch (error) {
-          if (!(error instanceof AccountRefusal)) continue;
-          if (!isUsersTurn) memory.forgetSession();
-          break;
-        }
-      }
-      return answer;
-    };
-    return Promise.race([answer, comeback()]);
-  }
-
-  /** A program that took the place of one that died goes on with the remembered session. */
-  private async refresh(): Promise<typeof done> {
+  private async refresh(signIn: LeftSession | null): Promise<typeof done> {
     const { session } = this.parts.memory;
-    if (!this.keeper.session && session) this.keeper.keep(session);
+    if (signIn) this.keeper.keep(signIn);
+    else if (!this.keeper.session && session) this.keeper.keep(session);
     try {
       await this.keeper.refresh();
       return done;
@@ -204,18 +161,6 @@ export class LoginProgram {
       const reason = error instanceof ServiceUnreachable ? 'unreachable' : 'refused';
       return { errcode: refreshFailures[reason], errmsg: (error as Error).message };
     }
-  }
-
-  /**
-   * The client could not reach the service. The session stays, but the next start asks the service
-   * first, and shows the screen with its proxy form when that fails or has not helped before. An
-   * account of the settings needs no screen.
-   */
-  private doubtSession(): void {
-    const { credentials, memory } = this.parts;
-    this.keeper.release();
-    if (memory.session) memory.remember({ ...memory.session, expires: 0 }, true);
-    if (this.wasDoubted && !credentials) memory.switchAccount();
   }
 
   private rememberedSession(): Session | undefined {
@@ -227,19 +172,9 @@ export class LoginProgram {
     return isSame ? session : undefined;
   }
 
-  /** Tickets that last a while yet are used as they are, without asking anybody. */
-  private async renew(session: Session): Promise<Session> {
-    if (session.expires - Date.now() / 1000 > 60) return session;
-    const { accounts, memory, isServiceHere } = this.parts;
-    const refresh = () => accounts.refresh(session);
-    const fresh = await whileServiceStarts(refresh, isServiceHere ? SERVICE_RESTART_PATIENCE : 0);
-    memory.remember(fresh, true);
-    return fresh;
-  }
-
   /**
-   * A sign-in that the user ended themselves needs no explanation. After any other failure trying
-   * again would fail again, so the program ends once the client knows.
+   * A sign-in that the user ended themselves needs no explanation. After a refusal trying again would fail
+   * again, so the program ends once the client knows.
    */
   private notifyQuit(error: Error): void {
     if (error instanceof SignInCancelled) {
@@ -247,15 +182,16 @@ export class LoginProgram {
       return;
     }
     this.parts.log(`sign-in: ${error.message}`);
-    const data = { errmsg: error.message };
+    const mayTryAgain = error instanceof ServiceUnreachable || undefined;
+    const data = { errmsg: error.message, mayTryAgain };
     const body = { cmd: IPCMessageCommand.CLIENT_QUIT, data };
-    this.parts.connection.send(IPCMessageType.LOGIN, body, () => void this.end());
+    this.parts.connection.send(IPCMessageType.LOGIN, body, () => void (mayTryAgain || this.end()));
   }
 
   private onFreshTickets(session: Session): void {
     if (this.staysSignedIn) this.parts.memory.remember(session, true);
-    const { st, stkey, web_st } = session;
-    this.notify(IPCMessageCommand.NOTIFY_REFRESH_TOKEN, { st, stkey, web_st });
+    const { uin, st, stkey, web_st } = session;
+    this.notify(IPCMessageCommand.NOTIFY_REFRESH_TOKEN, { uin, st, stkey, web_st });
   }
 
   /** Answers false when the session had already ended by itself. */
@@ -286,9 +222,7 @@ export class LoginProgram {
   /** Sessions that were left while the service was away would stay open in the user's browser. */
   private signOutLeft(): void {
     for (const session of this.parts.memory.left) {
-      whileServiceStarts(() => this.signOut(session), SERVICE_START_PATIENCE).catch(
-        (error: Error) => this.parts.log(`sign-out: ${error.message}`),
-      );
+      this.signOut(session).catch((error: Error) => this.parts.log(`sign-out: ${error.message}`));
     }
   }
 
@@ -301,22 +235,6 @@ export class LoginProgram {
     this.parts.screen.close();
     await this.parts.connection.close();
     this.parts.end();
-  }
-}
-
-/** Asks until the service answers, and again for at most so many milliseconds. */
-async function whileServiceStarts<Answer>(
-  ask: () => Promise<Answer>,
-  patience: number,
-): Promise<Answer> {
-  const end = Date.now() + patience;
-  for (;;) {
-    try {
-      return await ask();
-    } catch (error) {
-      if (!(error instanceof ServiceUnreachable) || Date.now() >= end) throw error;
-      await wait(RETRY_INTERVAL);
-    }
   }
 }
 

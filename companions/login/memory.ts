@@ -71,7 +71,7 @@ export class Memory {
   }
 
   /** Nobody can go on with the session, but its refresh ticket stays for the service to end it. */
-  leave({ uin, refresh_ticket }: Session): void {
+  leave({ uin, refresh_ticket }: LeftSession): void {
     this.write({ session: undefined, left: [...this.left, { uin, refresh_ticket }] });
   }
 

@@ -11,7 +11,9 @@ export interface Credentials {
 }
 
 /** What the service answers to a sign-in; the tickets end together, at `expires` (Unix seconds). */
-export interface AccountTickets extends TicketData {
+export interface Session extends TicketData {
+  login_type: LoginType;
+  account: string;
   uin: number;
   tolli_code?: string;
   nick_name: string;
@@ -19,10 +21,8 @@ export interface AccountTickets extends TicketData {
   expires: number;
 }
 
-export interface Session extends AccountTickets {
-  login_type: LoginType;
-  account: string;
-}
-
 /** What the service needs to end a session. */
 export type LeftSession = Pick<Session, 'uin' | 'refresh_ticket'>;
+
+/** What it needs to go on with one. */
+export type KnownSession = LeftSession & Partial<Session>;

@@ -18,7 +18,7 @@ export class SignInWindow implements SignInScreen {
     private readonly memory: Memory,
   ) {}
 
-  ask(notice: string | undefined, onBegun: () => void): Promise<SignedIn> {
+  ask(notice: string | undefined): Promise<SignedIn> {
     const screen = fork(this.program, { stdio: 'ignore' });
     this.process = screen;
     this.isShown = false;
@@ -34,10 +34,6 @@ export class SignInWindow implements SignInScreen {
         }
         if (message.kind === 'shown') {
           this.isShown = true;
-          return;
-        }
-        if (message.kind === 'begun') {
-          onBegun();
           return;
         }
         if (message.kind === 'signed-in') resolve(message);

@@ -1,5 +1,5 @@
 import { AccountRefusal, type AccountService } from './accountService';
-import type { Session } from './records';
+import type { KnownSession, Session } from './records';
 
 const CHECK_INTERVAL = 20_000;
 /** Tickets are replaced when this part of their life is left, or this time. */
@@ -7,7 +7,7 @@ const EARLIEST = 10 * 60;
 
 /** Holds the session's tickets and replaces them before they end. */
 export class TicketKeeper {
-  private session_: Session | undefined;
+  private session_: KnownSession | undefined;
   private received = 0;
   private refreshing: Promise<Session> | undefined;
   private timer: NodeJS.Timeout | undefined;
@@ -17,16 +17,16 @@ export class TicketKeeper {
     private readonly listener: {
       onFresh(session: Session): void;
       /** The service doesn't know the session any more. */
-      onRefused(): void;
+      onRefused(refusal: AccountRefusal): void;
     },
     private readonly interval = CHECK_INTERVAL,
   ) {}
 
-  get session(): Session | undefined {
+  get session(): KnownSession | undefined {
     return this.session_;
   }
 
-  keep(session: Session): void {
+  keep(session: KnownSession): void {
     this.take(session);
     clearInterval(this.timer);
     this.timer = setInterval(() => {
@@ -57,20 +57,20 @@ export class TicketKeeper {
     } catch (error) {
       if (error instanceof AccountRefusal && this.session_ === old) {
         this.release();
-        this.listener.onRefused();
+        this.listener.onRefused(error);
       }
       throw error;
     }
   }
 
-  private take(session: Session): void {
+  private take(session: KnownSession): void {
     this.session_ = session;
     this.received = Date.now() / 1000;
   }
 
   private isAging(): boolean {
     if (!this.session_) return false;
-    const { expires } = this.session_;
+    const { expires = 0 } = this.session_;
     const margin = Math.min(EARLIEST, (expires - this.received) / 4);
     return expires - Date.now() / 1000 <= margin;
   }

@@ -12,6 +12,17 @@ export interface TicketData {
   web_st: string;
 }
 
+/** After the first tickets: somebody else may have signed in. */
+export interface FreshTicketData extends TicketData {
+  uin?: number | string;
+}
+
+/** Data of `REFRESH_TOKEN` when the user has signed in on a page of the service. */
+export interface SignInProof {
+  uin: number;
+  refresh_ticket: string;
+}
+
 export interface NetProxyData {
   proxy_type: 'http' | 'none';
   url: string;
@@ -25,15 +36,12 @@ export interface LoginFailure {
   from: 'ipc' | 'login';
   /** A text for the user; absent when they ended the sign-in themselves. */
   error?: string;
+  /** No answer came from the service. */
+  mayTryAgain?: boolean;
 }
 
 /** `errcode` of the response to `REFRESH_TOKEN` when no fresh tickets will follow. */
 export const refreshFailures = { refused: 1, unreachable: 2 } as const;
-
-/** Data of `SERVER_LOGIN_ERROR`. Without any, the service has refused the tickets. */
-export interface LoginErrorData {
-  isUnreachable: boolean;
-}
 
 /** `errcode` of the response to `REQUEST_ORDER_FRONT`: what there is of the login program's window. */
 export const frontCodes = { shown: 0, none: 1, coming: 2 } as const;

@@ -166,11 +166,13 @@ export class SignIn {
 
   /**
    * New tickets for the same sign-in. The refresh ticket holds until its end, so that an answer
-   * that gets lost costs nobody their sign-in.
+   * that gets lost costs nobody their sign-in. `pageTicket` is that of a login page in the client.
    */
-  refresh(uin: number, refreshTicket: string): SignInTickets {
+  refresh(uin: number, refreshTicket: string, pageTicket: string): SignInTickets {
     return this.store.transaction(() => {
-      const ticket = this.store.tickets.find('refresh', refreshTicket);
+      const { tickets } = this.store;
+      const ticket =
+        tickets.find('refresh', refreshTicket) ?? tickets.find('client sign-in', pageTicket);
       const account = ticket?.uin === uin ? this.store.accounts.byUin(uin) : undefined;
       if (!ticket || !account) throw signInError('ticketEnded');
       return this.issueTickets(account, ticket.session);

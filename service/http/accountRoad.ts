@@ -1,6 +1,7 @@
 import type { IncomingMessage, ServerResponse } from 'node:http';
 import { resultCodes } from '@protocol';
 import { SignInError, type SignIn } from '../accounts/signIn';
+import { ownProof } from '../pages/webSignIn';
 import type { AccountKind } from '../store/accounts';
 import { answerJson, HttpError, readBody } from './bodies';
 import { networkOf } from './networkOf';
@@ -13,25 +14,28 @@ type Fields = Record<string, unknown>;
 export class AccountRoad {
   private readonly actions: Record<
     string,
-    (fields: Fields, network: string) => object | Promise<object>
+    (fields: Fields, request: IncomingMessage) => object | Promise<object>
   >;
 
   constructor(signIn: SignIn) {
     this.actions = {
-      register: (fields, network) =>
+      register: (fields, request) =>
         signIn.register(
           kindIn(fields),
           textIn(fields, 'account'),
           textIn(fields, 'password'),
           textIn(fields, 'nick_name', ''),
-          { network, machine: textIn(fields, 'machine', '') },
+          { network: networkOf(request), machine: textIn(fields, 'machine', '') },
         ),
-      'sign-in': (fields, network) =>
+      'sign-in': (fields, request) =>
         signIn.signIn(kindIn(fields), textIn(fields, 'account'), textIn(fields, 'password'), {
-          network,
+          network: networkOf(request),
           machine: textIn(fields, 'machine', ''),
         }),
-      refresh: (fields) => signIn.refresh(uinIn(fields), textIn(fields, 'refresh_ticket')),
+      refresh: (fields, request) => {
+        const ticket = textIn(fields, 'refresh_ticket');
+        return signIn.refresh(uinIn(fields), ticket, ownProof(ticket, request));
+      },
       'sign-out': (fields) => {
         signIn.signOut(uinIn(fields), textIn(fields, 'refresh_ticket'));
         return {};
@@ -48,7 +52,7 @@ export class AccountRoad {
     }
     try {
       const fields = parseFields(await readBody(request, LONGEST_BODY));
-      answerJson(response, 200, await this.actions[action](fields, networkOf(request)));
+      answerJson(response, 200, await this.actions[action](fields, request));
     } catch (error) {
       if (!(error instanceof SignInError)) throw error;
       answerJson(response, error.status, { ret: error.ret, msg: error.message });

@@ -1,12 +1,23 @@
 import { SignInError } from '../accounts/signIn';
 import { networkOf } from '../http/networkOf';
+import { ownProof } from '../http/ownProof';
 import { html, type Markup } from '../pages/html';
-import { browserMachine, signInBrowser, signInNamed, trustedAddress } from '../pages/webSignIn';
+import {
+  browserMachine,
+  setCookie,
+  signInBrowser,
+  signInNamed,
+  trustedAddress,
+} from '../pages/webSignIn';
 import type { AccountKind } from '../store/accounts';
+import { newTicket } from '../store/keys';
+import type { Ticket } from '../store/tickets';
 import { problemLine, showPage, showPanel } from './layout';
 import { acknowledge, sendOn, type Routes, type Visit } from './visit';
 
 const REMEMBERED_FOR = 30 * 24 * 60 * 60 * 1000;
+/** The client takes it at once. */
+const CLIENT_SIGN_IN_LIFETIME = 60 * 1000;
 const kindNames = { kesh: 'Kesh账号', tolli: 'Tolli账号' };
 
 /** Signing in on the web: in the two frames of the client's login panel, and in a browser. */
@@ -28,13 +39,13 @@ export const loginRoutes: Routes = {
 };
 
 async function signInToKesh(visit: Visit): Promise<void> {
-  const form = await formUntilSignedIn(visit, 'kesh');
+  const form = await formUntilSignedIn(visit, 'kesh', signInClient);
   if (form) showPanel(visit, '登录', form);
   else goOn(visit);
 }
 
 async function signInToTolli(visit: Visit): Promise<void> {
-  const form = await formUntilSignedIn(visit, 'tolli');
+  const form = await formUntilSignedIn(visit, 'tolli', signInClient);
   if (form) showPanel(visit, '登录', form);
   else tellSignedIn(visit, 'tl_login_ok');
 }
@@ -53,9 +64,13 @@ async function signInToSite(visit: Visit): Promise<void> {
   showPage(visit, '登录', html`${tabs}${form}`);
 }
 
-async function formUntilSignedIn(visit: Visit, kind: AccountKind): Promise<Markup | undefined> {
+async function formUntilSignedIn(
+  visit: Visit,
+  kind: AccountKind,
+  onSignedIn?: typeof signInClient,
+): Promise<Markup | undefined> {
   const name = visit.form.get('account')?.trim() ?? '';
-  const problem = name ? await signIn(visit, kind, name) : '';
+  const problem = name ? await signIn(visit, kind, name, onSignedIn) : '';
   if (problem === undefined) return undefined;
   const [atName, atPassword] = name ? ['', 'autofocus'] : ['autofocus', ''];
   return html`<form method="post">
@@ -79,18 +94,34 @@ async function formUntilSignedIn(visit: Visit, kind: AccountKind): Promise<Marku
 }
 
 /** Answers why it failed. */
-async function signIn(visit: Visit, kind: AccountKind, name: string): Promise<string | undefined> {
+async function signIn(
+  visit: Visit,
+  kind: AccountKind,
+  name: string,
+  onSignedIn?: typeof signInClient,
+): Promise<string | undefined> {
   const { core, url, form, request, response } = visit;
   const place = { network: networkOf(request), machine: browserMachine(request) };
   try {
     const { web_st } = await core.signIn.signIn(kind, name, form.get('password') ?? '', place);
     const lifetime = url.searchParams.get('low_login') === '1' ? REMEMBERED_FOR : undefined;
-    signInBrowser(core, response, core.store.tickets.find('web', web_st)!, lifetime);
+    const ticket = core.store.tickets.find('web', web_st)!;
+    signInBrowser(core, response, ticket, lifetime);
+    onSignedIn?.(visit, ticket);
     return undefined;
   } catch (error) {
     if (error instanceof SignInError) return error.message;
     throw error;
   }
+}
+
+/** The client that frames the page goes on with the same sign-in: its password was given here. */
+function signInClient({ core, request, response }: Visit, { uin, session }: Ticket): void {
+  const ticket = newTicket();
+  const proof = ownProof(ticket, request);
+  core.store.tickets.keep('client sign-in', proof, uin, session, CLIENT_SIGN_IN_LIFETIME);
+  const lifetime = CLIENT_SIGN_IN_LIFETIME / 1000;
+  setCookie(core, response, `zyvo_client=${uin}.${ticket}; Max-Age=${lifetime}`, '/account');
 }
 
 function goOn(visit: Visit): void {

@@ -13,8 +13,8 @@ import { commitInPage } from './harness/storeInPage';
 
 const picture = fileURLToPath(new URL('../../app/static/icons/logo.svg', import.meta.url));
 
-it('takes feedback, and signs the window in again on both login pages', async () => {
-  const { page, service } = await openDrive(await namedService());
+it('takes feedback, and signs in again on both login pages, also somebody else', async () => {
+  const { page, service, client } = await openDrive(await namedService());
   await page.getByRole('button', { name: 'mira' }).click();
   await page.getByRole('menuitem', { name: '帮助与反馈' }).click();
   const feedback = page.frameLocator('iframe');
@@ -46,8 +46,9 @@ it('takes feedback, and signs the window in again on both login pages', async ()
     await login.getByText('账号或密码错误').waitFor();
     expect(await accessibilityFaults(page)).toEqual([]);
     await signIn(TEST_PASSWORD);
-    await page.getByRole('dialog').waitFor({ state: 'detached' });
+    if (kind === 'Kesh') await page.getByRole('dialog').waitFor({ state: 'detached' });
   }
+  expect(await client.ended).toBe(0);
 });
 
 it('shows the three promotions, and counts the clicks that open them', async () => {

@@ -5,12 +5,13 @@ import { expect, it } from 'vitest';
 import { video } from '@service/seed/contents';
 import {
   chooseFromMenu,
-  clickAway,
   downloadItem,
   localTree,
+  namedService,
   openDrive,
   openTransferList,
   reachesService,
+  signInAgain,
   taskRow,
   writeTree,
   type OpenDrive,
@@ -93,6 +94,7 @@ it('shows and does nothing before the independent password is given, and then wh
 it('shows no more of the drive in any window once the session has ended', async () => {
   let timePassed = 0;
   const drive = await openDrive({
+    ...(await namedService()),
     display: true,
     now: () => Date.now() + timePassed,
     async fill({ service, user }) {
@@ -109,24 +111,30 @@ it('shows no more of the drive in any window once the session has ended', async 
   await page.evaluate(() => window.ZyvoJSBridge.close());
 
   timePassed = YEAR;
-  expect(await reachesService(page)).toBe(false);
-  const box = await client.window('.shell');
+  const answered = reachesService(page);
+  await page.getByRole('tab', { name: 'Kesh账号登录' }).waitFor();
   await startAgain(drive);
-  expect(await page.evaluate(() => document.body.innerText.trim())).toBe('MorvaneZyvo');
+  expect(await page.evaluate(() => document.body.innerText)).not.toMatch(/diary|film|mira/);
   await expect.poll(() => player.isClosed()).toBe(true);
 
-  await clickAway(box.getByRole('button', { name: '确认' }));
-  expect(await client.ended).toBe(0);
+  await signInAgain(page, 'mira');
+  expect(await answered).toBe(true);
+  await page.getByRole('dialog').getByText('diary.txt').waitFor();
 });
 
 it('hides a menu that is open when the session ends', async () => {
   let timePassed = 0;
-  const { page } = await openDrive({ display: true, now: () => Date.now() + timePassed });
+  const { page } = await openDrive({
+    ...(await namedService()),
+    display: true,
+    now: () => Date.now() + timePassed,
+  });
   await page.getByRole('button', { name: 'mira' }).click();
   await page.getByRole('menuitem', { name: '安全与隐私' }).hover();
   await page.getByRole('menuitem', { name: '开启保险箱' }).hover();
 
   timePassed = YEAR;
-  expect(await reachesService(page)).toBe(false);
-  await expect.poll(() => page.evaluate(() => document.body.innerText.trim())).toBe('MorvaneZyvo');
+  void reachesService(page).catch(() => {});
+  await page.getByRole('tab', { name: 'Kesh账号登录' }).waitFor();
+  expect(await page.evaluate(() => document.body.innerText)).not.toMatch(/安全与隐私|开启保险箱/);
 });

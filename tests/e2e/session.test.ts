@@ -6,13 +6,20 @@ import { beforeEach, expect, it } from 'vitest';
 import { resultCodes } from '@protocol';
 import { Faults } from '@service/faults';
 import {
+  button,
   clickAway,
+  cloudTree,
   desktopForTest,
   downloadItem,
+  dropPaths,
+  goTo,
+  namedService,
   processesOf,
   reachesService,
   recordedStates,
   signIn,
+  signInAgain,
+  writeTree,
   type TestDesktop,
 } from './harness';
 
@@ -34,7 +41,7 @@ beforeEach(async () => {
     if (isCutOff) request.socket.destroy();
     return isCutOff || faults.intercept(request, response);
   };
-  desktop = await desktopForTest({ intercept, now, display: true });
+  desktop = await desktopForTest({ ...(await namedService()), intercept, now, display: true });
 });
 
 const accountOf = (page: Page): Promise<string> =>
@@ -61,44 +68,28 @@ it('asks for an account again when the service refused the one it had', async ()
   await signIn(client.successor(), 'mira');
 });
 
-it('keeps the session when the service is out of reach, and lets the user out', async () => {
+it('waits for a service that is away, with ways to the proxy and out', async () => {
   const first = await desktop.start();
   await first.window('app');
   await first.stop();
 
   isCutOff = true;
   const cutOff = await desktop.start({ account: '' });
-  const box = await cutOff.window('.shell');
-  await box.getByText('网络连接失败').waitFor();
-  await clickAway(box.getByRole('button'));
+  const connecting = await cutOff.window('connecting');
+  await connecting.getByRole('link', { name: '代理设置' }).click();
+  await (await cutOff.window('settings')).getByText('HTTP 代理').waitFor();
+  await clickAway(connecting.getByRole('link', { name: '退出' }));
   await cutOff.ended;
-  const screen = await cutOff.successor().signInScreen();
-  await screen.getByText('无法连接服务器').waitFor();
-  await screen.close();
-  await expect.poll(() => processesOf(desktop.dataFolder, 'main/index.js')).toEqual([]);
 
-  // Another service learns nothing of it.
+  // Another service learns nothing of the session.
   const elsewhere = await desktop.start({ account: '', serviceAddress: 'http://zyvo.localhost:9' });
-  const form = await elsewhere.signInScreen();
-  await form.getByRole('button', { name: '登录' }).waitFor();
-  expect(await form.getByText('无法连接服务器').count()).toBe(0);
+  await (await elsewhere.signInScreen()).getByRole('button', { name: '登录' }).waitFor();
   await elsewhere.stop();
 
   const late = await desktop.start({ account: '' });
-  await late.signInScreen();
+  await late.window('connecting');
   isCutOff = false;
   await late.window('app');
-});
-
-it('opens by itself when the network is late', async () => {
-  const first = await desktop.start();
-  await first.window('app');
-  await first.stop();
-  isCutOff = true;
-  const client = await desktop.start({ account: '' });
-  await (await client.window('.shell')).getByText('网络连接失败').waitFor();
-  isCutOff = false;
-  await client.window('app');
 });
 
 it('opens again, with its transfers, when the browser has died', async () => {
@@ -132,16 +123,38 @@ it('goes on after a long sleep, at the next start too, and with a login program 
   await (await desktop.start({ account: '' })).window('app');
 });
 
-it('tells the user that the login has run out, and starts again', async () => {
-  const client = await desktop.start();
-  const page = await client.window('app');
+it('signs in again in place, and goes on with all that was under way', async () => {
+  const { service, user, home } = desktop;
+  const page = await (await desktop.start()).window('app');
+  writeTree(home, { 'trip/1.dat': randomBytes(2_000_000), 'trip/2.dat': randomBytes(2_000_000) });
+  const goOn = faults.hold('/upload');
+  await dropPaths(page, [join(home, 'trip')]);
+  await goTo(page, '笔记');
+  await button(page, '新建笔记').click();
+  await page.locator('.ql-blank:focus').waitFor();
+  await page.keyboard.type('half ');
+  service.store.database.exec("DELETE FROM tickets WHERE purpose <> 'machine'");
+  goOn();
+  await signInAgain(page, 'mira');
+  await page.locator('.ql-editor').click();
+  await page.keyboard.type('written');
+  await page.getByText('half written').first().waitFor();
+  const uploaded = () => Object.keys(cloudTree(service, user.mainFolder)).sort();
+  await expect.poll(uploaded, patiently).toEqual(['trip', 'trip/1.dat', 'trip/2.dat']);
+  const { notes } = service.store;
+  const texts = () => notes.list(user.tickets.uin, 0).map((id) => notes.wordsOf(id).trim());
+  await expect.poll(texts, patiently).toEqual(['half written']);
+});
+
+it('starts anew for somebody else who signs in where a session has ended', async () => {
+  const lin = await desktop.service.addUser('lin');
+  const client = await desktop.start({ account: '', password: '' });
+  const page = await signIn(client, 'mira');
   timePassed = 200 * day;
-  expect(await reachesService(page)).toBe(false);
-  const box = await client.window('.shell');
-  await box.getByText('登录态已失效，请重新登录').waitFor();
-  await clickAway(box.getByRole('button', { name: '确认' }));
+  void reachesService(page).catch(() => {});
+  await signInAgain(page, 'lin');
   expect(await client.ended).toBe(0);
-  await client.successor().window('app');
+  expect(await accountOf(await client.successor().window('app'))).toBe(String(lin.tickets.uin));
 });
 
 it('comes back signed in, with an empty cache, after the database was reset', async () => {

@@ -25,7 +25,7 @@ export interface AccountRoad {
   logout(): Promise<unknown>;
   refresh(): Promise<unknown>;
   restartForClearCache(): Promise<void>;
-  onLogOutCallback(callback: (relaunch: boolean, update: boolean) => Promise<boolean>): void;
+  onLogOutCallback(callback: (relaunch: boolean, update: boolean) => Promise<unknown>): void;
 }
 
 export interface ZyvoAppParts extends Omit<QuitParts, 'mainWindow' | 'removeTray'> {
@@ -82,9 +82,8 @@ export class ZyvoApp extends Disposable {
     this.tray_ = this.buildTray_();
     this.bindEvent_();
     parts_.shellUpload.on('upload', () => this.focusOrReOpen());
-    parts_.account.onLogOutCallback(
-      async (relaunch, update) => (await this.quit(relaunch, update)) || this.isQuitting,
-    );
+    // What the one before has not saved waits on this computer for them, and the next one is not asked.
+    parts_.account.onLogOutCallback((relaunch, update) => this.quitSequence_.run(relaunch, update));
     this.open();
   }
 

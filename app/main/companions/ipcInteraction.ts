@@ -4,11 +4,11 @@ import { IPCMessageCommand, IPCMessageType } from '@protocol/frames/ipcMessage';
 import { IPCService, type Reply } from './ipcService';
 import {
   refreshFailures,
-  type LoginErrorData,
+  type FreshTicketData,
   type LoginFailure,
   type NetProxyData,
   type SignInData,
-  type TicketData,
+  type SignInProof,
 } from '@protocol/frames/loginRecords';
 
 /** A request of the login program, as callers get it. */
@@ -33,6 +33,7 @@ export interface Bounds {
 /** The service gives no fresh tickets for this sign-in any more. */
 export class SessionRefused extends Error {}
 
+type QuitData = { errmsg?: string; mayTryAgain?: boolean };
 type Handler = (message: Notification<unknown>) => void;
 
 const defaultBounds: Bounds = { connection: 30_000, answer: 5_000, refresh: 30_000 };
@@ -45,7 +46,7 @@ const defaultBounds: Bounds = { connection: 30_000, answer: 5_000, refresh: 30_0
 export class IPCInteraction {
   private readonly listeners_ = new Map<number, Handler>();
   private readonly refreshListeners_: Handler[] = [];
-  private refreshRequest_: Promise<Notification<TicketData>> | undefined;
+  private refreshRequest_: Promise<Notification<FreshTicketData>> | undefined;
   private proxyRequest_: Promise<Notification<NetProxyData | null>> | undefined;
   /** What a login program that takes the place of one that died is asked first. */
   private resumption_: { cmd: number; data: unknown } | undefined;
@@ -67,12 +68,12 @@ export class IPCInteraction {
     const data = { request_type: 'login' };
     this.resumption_ = { cmd: REQUEST_LOGIN, data };
     const rsp = await this.whileConnected_(
-      this.request_<SignInData | { errmsg?: string } | null | undefined>(REQUEST_LOGIN, data, [
+      this.request_<SignInData | QuitData | null | undefined>(REQUEST_LOGIN, data, [
         NOTIFY_LOGIN_INFO,
         CLIENT_QUIT,
       ]),
     ).finally(() => (this.resumption_ = undefined));
-    if (rsp.cmd === CLIENT_QUIT) throw failureOfQuit(rsp.data as { errmsg?: string } | null);
+    if (rsp.cmd === CLIENT_QUIT) throw failureOfQuit(rsp.data as QuitData | null);
     this.resumption_ = { cmd: IPCMessageCommand.REFRESH_TOKEN, data: null };
     const proxy = await this.requestNetProxy(this.bounds_.connection);
     return { rsp: rsp as Notification<SignInData>, proxy: toProxyRecord(proxy.data) };
@@ -104,16 +105,19 @@ export class IPCInteraction {
     return this.ask_(IPCMessageCommand.SERVER_QUIT, null).catch(() => undefined);
   }
 
-  error(data: LoginErrorData | null = null): Promise<unknown> {
-    return this.ask_(IPCMessageCommand.SERVER_LOGIN_ERROR, data);
+  error(): Promise<unknown> {
+    return this.ask_(IPCMessageCommand.SERVER_LOGIN_ERROR, null);
   }
 
-  /** Callers at the same time share one request. Rejects with `SessionRefused`, or another error. */
-  refresh(): Promise<Notification<TicketData>> {
+  /**
+   * Callers at the same time share one request. Rejects with `SessionRefused`, or another error. `signIn`
+   * proves that the user has signed in again elsewhere.
+   */
+  refresh(signIn: SignInProof | null = null): Promise<Notification<FreshTicketData>> {
     const { REFRESH_TOKEN, NOTIFY_REFRESH_TOKEN } = IPCMessageCommand;
-    this.refreshRequest_ ??= this.request_<TicketData>(
+    this.refreshRequest_ ??= this.request_<FreshTicketData>(
       REFRESH_TOKEN,
-      null,
+      signIn,
       [NOTIFY_REFRESH_TOKEN],
       this.bounds_.refresh,
     ).finally(() => (this.refreshRequest_ = undefined));
@@ -127,7 +131,7 @@ export class IPCInteraction {
   }
 
   /** The callback gets every `NOTIFY_REFRESH_TOKEN`, asked for or not. */
-  registerRefreshTokenCallback(callback: (message: Notification<TicketData>) => void): void {
+  registerRefreshTokenCallback(callback: (message: Notification<FreshTicketData>) => void): void {
     this.refreshListeners_.push(callback as Handler);
   }
 
@@ -268,8 +272,9 @@ export class IPCInteraction {
 
 export const ipcInteraction = new IPCInteraction();
 
-function failureOfQuit(data: { errmsg?: string } | null | undefined): LoginFailure {
-  return data?.errmsg ? { from: 'login', error: data.errmsg } : { from: 'ipc' };
+function failureOfQuit(data: QuitData | null | undefined): LoginFailure {
+  const { errmsg: error, mayTryAgain } = data ?? {};
+  return error ? { from: 'login', error, mayTryAgain } : { from: 'ipc' };
 }
 
 function failureOfRefresh(response: unknown): Error | undefined {

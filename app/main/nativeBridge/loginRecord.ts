@@ -34,8 +34,8 @@ export interface LoginFailureRecord {
   from: 'proxy' | 'relq';
   error: string;
   info?: LoginInfo;
-  /** No answer came from the service, so nothing is known against the tickets. */
-  isUnreachable: boolean;
+  /** It may go better the next time: no answer came, or the user will be asked. */
+  mayTryAgain?: boolean;
 }
 
 export function describeLoginError(error: LoginError): string {

@@ -33,7 +33,7 @@ let desktop: FakeShell;
 let sdk: EventEmitter & { login: ReturnType<typeof vi.fn> };
 let refreshed: (message: {
   cmd: number;
-  data: { st: string; stkey: string; web_st: string };
+  data: { uin?: number; st: string; stkey: string; web_st: string };
 }) => void;
 
 function createBridge(parts: Partial<NativeBridgeParts> = {}): NativeBridge {
@@ -45,7 +45,6 @@ function createBridge(parts: Partial<NativeBridgeParts> = {}): NativeBridge {
     ipc: {
       logout: async () => undefined,
       quit: async () => void steps.push('login program quit'),
-      error: async () => void steps.push('session forgotten'),
       refresh: () => Promise.reject(new SessionRefused()),
       orderFront: async () => undefined,
       ipcDestroy: async () => void steps.push('channel destroyed'),
@@ -59,9 +58,8 @@ function createBridge(parts: Partial<NativeBridgeParts> = {}): NativeBridge {
     proxyLoaded: () => void steps.push('proxy loaded'),
     setPagesProxy: vi.fn(),
     verifyProxy: () => Promise.resolve(),
-    dialogs: desktop.shell.dialogs,
-    mainWindow: () => undefined,
-    closeDrive: async () => void steps.push('drive closed'),
+    askToSignIn: async () => void steps.push('user asked'),
+    findSignIn: async () => undefined,
     cookies: desktop.shell.cookies,
     platform: 'linux',
     ...parts,
@@ -143,40 +141,49 @@ describe('signing in', () => {
   });
 });
 
-it('tells the user once that the login has run out, then starts the client again', async () => {
-  const loggedOut = vi.fn();
-  const mainWindow = desktop.shell.createWindow({});
-  const asked = vi.spyOn(desktop.shell.dialogs, 'showMessageBox');
-  createBridge({ mainWindow: () => mainWindow }).onLogOutCallback(loggedOut);
-  sdk.emit('relogin');
-  sdk.emit('relogin');
-  await vi.waitFor(() => expect(loggedOut).toHaveBeenCalledWith(true, false));
-  expect(asked).toHaveBeenCalledExactlyOnceWith(expect.anything(), mainWindow);
-  expect(steps).toEqual(['session forgotten', 'drive closed']);
-  expect(loggedOut).toHaveBeenCalledTimes(1);
-});
+describe('when the tickets have ended', () => {
+  const fresh = { cmd: 20482, data: { st: 'a', stkey: 'b', web_st: 'c' } };
+  const settled = () => new Promise(setImmediate);
 
-it('tells a user again who stops the way out, for nothing else can be done', async () => {
-  const asked = vi.spyOn(desktop.shell.dialogs, 'showMessageBox');
-  const leave = vi.fn().mockResolvedValueOnce(false).mockResolvedValue(true);
-  createBridge().onLogOutCallback(leave);
-  sdk.emit('relogin');
-  await vi.waitFor(() => expect(leave).toHaveBeenCalledTimes(2));
-  expect(asked).toHaveBeenCalledTimes(2);
-});
+  it('gets others, and asks the user only when there are none or they open nothing', async () => {
+    const bridge = createBridge();
+    await bridge.login(answer);
+    const refresh = vi.spyOn(bridge, 'refresh').mockImplementation(async () => refreshed(fresh));
+    steps.length = 0;
+    sdk.emit('relogin');
+    expect(steps).toEqual(['tickets updated']);
+    sdk.emit('relogin');
+    expect(steps).toEqual(['tickets updated', 'user asked']);
+    expect(bridge.loginInfo().loginState).toBe('0');
 
-it('does not tell a user who leaves the account that its login has run out', async () => {
-  const asked = vi.spyOn(desktop.shell.dialogs, 'showMessageBox');
-  let refuse = () => {};
-  const refusal = new Promise<never>((_, reject) => (refuse = () => reject(new SessionRefused())));
-  const bridge = createBridge();
-  vi.spyOn(bridge, 'refresh').mockReturnValue(refusal);
-  sdk.emit('relogin');
-  await bridge.logout();
-  refuse();
-  sdk.emit('relogin');
-  await new Promise(setImmediate);
-  expect(asked).not.toHaveBeenCalled();
+    refresh.mockRestore();
+    sdk.emit('updated', 'token', '99');
+    expect(bridge.loginInfo().loginState).toBe('1');
+    sdk.emit('relogin');
+    await settled();
+    expect(steps).toEqual(['tickets updated', 'user asked', 'user asked']);
+  });
+
+  it('starts anew for somebody else, whose tickets serve nothing of the one before', async () => {
+    const bridge = createBridge();
+    await bridge.login(answer);
+    const leave = vi.fn();
+    bridge.onLogOutCallback(leave);
+    steps.length = 0;
+    refreshed({ ...fresh, data: { ...fresh.data, uin: 43 } });
+    expect(leave).toHaveBeenCalledExactlyOnceWith(true, false);
+    expect(steps).toEqual([]);
+  });
+
+  it('says nothing to a user who leaves the account', async () => {
+    const bridge = createBridge();
+    await bridge.login(answer);
+    steps.length = 0;
+    await bridge.logout();
+    sdk.emit('relogin');
+    await settled();
+    expect(steps).toEqual([]);
+  });
 });
 
 it('ends the engines before it empties their cache, and asks the login program once', async () => {

@@ -1,7 +1,8 @@
 import { mkdir, rm } from 'node:fs/promises';
 import { setTimeout as delay } from 'node:timers/promises';
 import type { HttpProxy, LoginInfo } from '@bridge';
-import type { Cookies, Dialogs, ShellWindow } from '@shell/api';
+import type { SignInProof } from '@protocol/frames/loginRecords';
+import type { Cookies } from '@shell/api';
 import {
   SessionRefused,
   toProxyRecord,
@@ -23,7 +24,6 @@ import {
 } from '../sdk';
 import type { UploadService } from '../upload';
 import { describeLoginError, loginInfoOf, type LoginFailureRecord } from './loginRecord';
-import { LoginRecovery } from './loginRecovery';
 import type { VerifyProxy } from './verifyHttpProxy';
 
 export interface NativeBridgeParts {
@@ -31,7 +31,6 @@ export interface NativeBridgeParts {
     IPCInteraction,
     | 'logout'
     | 'quit'
-    | 'error'
     | 'refresh'
     | 'orderFront'
     | 'ipcDestroy'
@@ -50,11 +49,10 @@ export interface NativeBridgeParts {
   /** For what the windows load themselves: pictures and pages of the service. */
   setPagesProxy(proxy: HttpProxy): void;
   verifyProxy: VerifyProxy;
-  dialogs: Dialogs;
-  /** Nothing while the user doesn't see it. */
-  mainWindow(): ShellWindow | undefined;
-  /** Covers the drive from whoever sits there by now, and brings its window forward. */
-  closeDrive(): Promise<void>;
+  /** Covers the drive from whoever sits there by now, until its user has signed in again. */
+  askToSignIn(): Promise<void>;
+  /** Proves who has done so; nobody most of the time. */
+  findSignIn(): Promise<SignInProof | undefined>;
   cookies: Cookies;
   platform?: NodeJS.Platform;
 }
@@ -67,8 +65,7 @@ export interface Invokers {
   note: NoteInvoker;
 }
 
-/** Answers false when the user has stopped it. */
-export type LogOut = (relaunch: boolean, update: boolean) => Promise<boolean>;
+export type LogOut = (relaunch: boolean, update: boolean) => Promise<unknown>;
 
 interface RelqLogin {
   type: number;
@@ -76,8 +73,8 @@ interface RelqLogin {
 }
 
 const PROXY_TEST_DELAY = 10_000;
-/** A service that is just starting again is waited for. */
-const LOGIN_PAUSES = [500, 1000, 1500];
+const [SIGNED_OUT, SIGNED_IN] = ['0', '1'];
+const BETWEEN_REFRESHES = 20_000;
 const loginTypes: Record<string, number> = { kesh: 6, tolli: 2 };
 
 /**
@@ -94,22 +91,28 @@ export class NativeBridge {
   private logOutCallback_: LogOut | undefined;
   private proxy_: HttpProxy | null = null;
   private readonly platform_: NodeJS.Platform;
-  private readonly recovery_ = new LoginRecovery({
-    refresh: () => this.refresh(),
-    giveUp: () => void this.relogin_(),
-  });
+  /** No session has been opened with the last ones yet. */
+  private hasFreshTickets_ = false;
+  /** That the tickets end is no news. */
+  private isLeaving_ = false;
 
   constructor(private readonly parts_: NativeBridgeParts) {
     this.platform_ = parts_.platform ?? process.platform;
-    parts_.sdk.on('relogin', () => this.recovery_.ticketsEnded());
+    parts_.sdk.on('relogin', () => void this.renewTickets_());
     parts_.sdk.on('updated', (token: string, expires: string) => {
-      this.recovery_.sessionOpened();
+      this.hasFreshTickets_ = false;
       if (!this.loginInfo_) return;
       this.loginInfo_.accessToken = token;
       this.loginInfo_.accessTokenExpDate = expires;
+      this.loginInfo_.loginState = SIGNED_IN;
     });
     parts_.ipc.registerRefreshTokenCallback(({ data }) => {
       if (!this.loginInfo_) return;
+      // What was made for one account serves no other.
+      if (String(data.uin ?? this.loginInfo_.uin) !== String(this.loginInfo_.uin)) {
+        return void this.logOutCallback_?.(true, false);
+      }
+      this.hasFreshTickets_ = true;
       parts_.sdk.updateST(data);
       this.loginInfo_.web_st = data.web_st;
     });
@@ -124,7 +127,7 @@ export class NativeBridge {
       this.parts_.setPagesProxy(proxy);
     }
     const answer = await Promise.race([
-      this.patientLogin_(rsp.data),
+      this.relqLogin_(rsp.data).catch((failure) => this.loginAfresh_(rsp.data, failure)),
       this.verifyProxy(proxy, PROXY_TEST_DELAY).then(never, () => {
         throw proxyFailure;
       }),
@@ -133,15 +136,10 @@ export class NativeBridge {
     return answer;
   }
 
-  /** Asks the login program to forget the account. That its tickets end is no news then. */
+  /** Asks the login program to forget the account. */
   logout(): Promise<unknown> {
-    this.recovery_.stop();
+    this.isLeaving_ = true;
     return this.parts_.ipc.logout();
-  }
-
-  /** Tells the login program that the sign-in failed through no fault of the account, which it keeps. */
-  reportUnreachable(): Promise<unknown> {
-    return this.parts_.ipc.error({ isUnreachable: true });
   }
 
   /** Asks the login program to end; it is asked once. */
@@ -212,7 +210,7 @@ export class NativeBridge {
     return this.loginInfo_ !== undefined;
   }
 
-  /** Called when the login has run out and the user has been told. */
+  /** Called when somebody else has signed in. */
   onLogOutCallback(callback: LogOut): void {
     this.logOutCallback_ = callback;
   }
@@ -256,9 +254,20 @@ export class NativeBridge {
     }
   }
 
-  /** Asks the login program for fresh tickets. */
-  refresh(): Promise<unknown> {
-    return this.parts_.ipc.refresh();
+  /** Asks the login program for fresh tickets until it answers. Without any the user has to sign in. */
+  async refresh(): Promise<unknown> {
+    for (;;) {
+      try {
+        return await this.parts_.ipc.refresh(await this.parts_.findSignIn());
+      } catch (error) {
+        logger.error(`[relq login] no fresh tickets: ${String(error)}`);
+        if (error instanceof SessionRefused) {
+          if (!this.isLeaving_) await this.askToSignIn_();
+          throw error;
+        }
+        await delay(BETWEEN_REFRESHES, undefined, { ref: false });
+      }
+    }
   }
 
   /** Brings the login program's window forward. */
@@ -268,39 +277,28 @@ export class NativeBridge {
 
   private readonly destroySdk_ = memorize(() => this.parts_.sdk.destroy());
 
-  /** The tickets no longer count, so the login program must not hand them to the next start. */
-  private async relogin_(): Promise<void> {
-    const forgotten = this.parts_.ipc.error().catch(() => undefined);
-    await this.parts_.closeDrive();
-    await this.parts_.dialogs.showMessageBox(
-      { message: '提示', detail: '登录态已失效，请重新登录', buttons: ['确认'] },
-      this.parts_.mainWindow(),
-    );
-    await forgotten;
-    const hasLeft = await this.logOutCallback_?.(true, false);
-    if (hasLeft === false) await this.relogin_();
+  /**
+   * Tickets that have ended, as on a machine that slept, are replaced. When fresh ones end at once as well,
+   * only the user can help.
+   */
+  private async renewTickets_(): Promise<void> {
+    if (this.isLeaving_) return;
+    if (this.hasFreshTickets_) return this.askToSignIn_();
+    await this.refresh().catch(() => {});
   }
 
-  /** Tries again when the service did not answer, and once with fresh tickets when it refused. */
-  private async patientLogin_(data: SignInData): Promise<RelqLogin> {
-    for (let tries = 0; ; tries++) {
-      const started = performance.now();
-      try {
-        return await this.relqLogin_(data);
-      } catch (failure) {
-        if (!(failure as LoginFailureRecord).isUnreachable) {
-          return this.loginAfresh_(data, failure as LoginFailureRecord);
-        }
-        const pause = LOGIN_PAUSES[tries];
-        if (!pause || performance.now() - started > PROXY_TEST_DELAY) throw failure;
-        await delay(pause);
-      }
-    }
+  private askToSignIn_(): Promise<void> {
+    // For a page that comes anew.
+    if (this.loginInfo_) this.loginInfo_.loginState = SIGNED_OUT;
+    return this.parts_.askToSignIn();
   }
 
+  /** Tries once more with fresh tickets when the service refuses. */
   private async loginAfresh_(data: SignInData, failure: LoginFailureRecord): Promise<RelqLogin> {
-    const fresh = await this.parts_.ipc.refresh().catch((error: unknown) => {
-      throw Object.assign(failure, { isUnreachable: !(error instanceof SessionRefused) });
+    if (failure.mayTryAgain) throw failure;
+    const fresh = await this.parts_.ipc.refresh().catch(() => {
+      // The service is away now, or the login program asks the user next time.
+      throw Object.assign(failure, { mayTryAgain: true });
     });
     return this.relqLogin_({ ...data, ...fresh.data });
   }
@@ -322,7 +320,7 @@ export class NativeBridge {
             from: 'relq',
             error: description,
             info: loginInfoOf(map, data.login_type),
-            isUnreachable: error.GetSdkCode() !== 0,
+            mayTryAgain: error.GetSdkCode() !== 0,
           };
           reject(failure);
         },
@@ -358,7 +356,6 @@ const noProxy: HttpProxy = {
 const proxyFailure: LoginFailureRecord = {
   from: 'proxy',
   error: '网络代理异常，请检查您的代理配置',
-  isUnreachable: true,
 };
 
 function never(): Promise<never> {

@@ -254,14 +254,16 @@ describe('a session that has ended', () => {
     expect(await updated).toEqual(expect.any(String));
   });
 
-  it('asks for a new sign-in when the tickets have ended too', async () => {
+  it('waits with all that is asked for until the user has signed in again', async () => {
     const { account, client, main } = await signIn();
     const relogin = new Promise<void>((resolve) => client.sdk.once('relogin', () => resolve()));
     for (const purpose of ['session', 'st', 'stkey'] as const) {
       service.store.tickets.endAll(purpose, account.tickets.uin);
     }
-    await expect(list(client, main)).rejects.toMatchObject({ ret: 400001 });
+    const listed = list(client, main);
     await relogin;
+    client.sdk.updateST((await service.signInUser(account.tickets.account)).tickets);
+    expect((await listed).map(names)).toEqual([[]]);
   });
 });
 

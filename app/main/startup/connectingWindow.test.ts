@@ -4,6 +4,7 @@ import { ConnectingWindow } from './connectingWindow';
 
 let desktop: FakeShell;
 let quit: ReturnType<typeof vi.fn<() => void>>;
+let openProxy: ReturnType<typeof vi.fn<() => void>>;
 let connecting: ConnectingWindow;
 const isOpen = () => desktop.opened.some((window) => !window.isDestroyed);
 
@@ -11,7 +12,8 @@ beforeEach(() => {
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
   desktop = new FakeShell();
   quit = vi.fn<() => void>();
-  connecting = new ConnectingWindow(desktop.shell, quit);
+  openProxy = vi.fn<() => void>();
+  connecting = new ConnectingWindow(desktop.shell, { quit, openProxy });
 });
 afterEach(() => vi.useRealTimers());
 
@@ -47,6 +49,10 @@ it('keeps away while the user signs in, and takes its closing for a quit', async
 
   void connecting.during(forever);
   await vi.advanceTimersByTimeAsync(2000);
-  desktop.opened.at(-1)!.close();
+  const window = desktop.opened.at(-1)!;
+  window.openHandler('', 'proxy');
+  expect(openProxy).toHaveBeenCalledOnce();
+  expect(isOpen()).toBe(true);
+  window.openHandler('', 'quit');
   expect(quit).toHaveBeenCalledOnce();
 });

@@ -4,6 +4,12 @@ const COMES_AFTER = 500;
 
 type OtherWindow = 'none' | 'coming' | 'shown';
 
+/** Where the links of its page lead. */
+export interface WaysOn {
+  openProxy(): void;
+  quit(): void;
+}
+
 /**
  * Says that the client is connecting while nothing else of it is on the screen. Closing it ends the
  * client.
@@ -13,8 +19,8 @@ export class ConnectingWindow {
   private isOver_ = false;
 
   constructor(
-    private readonly shell_: Pick<Shell, 'createWindow'>,
-    private readonly quit_: () => void,
+    private readonly shell_: Pick<Shell, 'createWindow' | 'headless'>,
+    private readonly ways_: WaysOn,
   ) {}
 
   /** Stays until the work ends. `findOther` tells of a window that takes its place. */
@@ -46,10 +52,11 @@ export class ConnectingWindow {
 
   private show_(): void {
     if (this.window_) return;
+    if (this.shell_.headless) console.log('正在连接服务器…');
     const window = this.shell_.createWindow({
       name: 'connecting',
       width: 360,
-      height: 132,
+      height: 176,
       resizable: false,
       maximizable: false,
       backgroundColor: '#ffffff',
@@ -58,7 +65,11 @@ export class ConnectingWindow {
     window.once('closed', () => {
       if (this.window_ !== window) return;
       this.isOver_ = true;
-      this.quit_();
+      this.ways_.quit();
+    });
+    window.setWindowOpenHandler((_address, target) => {
+      if (target === 'proxy') this.ways_.openProxy();
+      if (target === 'quit') window.close();
     });
     window.loadPage('connecting/index.html').catch(() => {});
   }

@@ -1,28 +1,25 @@
 import { mkdir } from 'node:fs/promises';
 import { join } from 'node:path';
-import { setTimeout as delay } from 'node:timers/promises';
 import { serviceMark } from '@base/client/chosenService';
 import { keepFromOthers } from '@base/keepFromOthers';
-import { frontCodes } from '@protocol/frames/loginRecords';
 import type { Shell } from '@shell';
 import type { ZyvoApp } from '../application';
 import { enviroment, logger, loggerService } from '../common';
-import { ipcInteraction, shellUpload, type SignInResult } from '../companions';
+import { ipcInteraction, shellUpload } from '../companions';
 import { installShellUploadMenu } from '../companions/shellUploadMenu';
 import { preloadService, rememberedSortField } from '../preload';
 import { reportWindowError } from '../reporters';
 import { installCrashHandlers } from './crashHandlers';
-import { Installation, sendPathsCommand } from '../updater';
+import { sendPathsCommand } from '../updater';
 import { createServices, type Services } from './services';
 import { onLoginError, type LoginProblem } from './loginError';
 import { ConnectingWindow } from './connectingWindow';
 import { mainGlobals } from './mainGlobals';
-import { createZyvoApp, publishBridge } from './mainWindow';
+import { createZyvoApp, publishBridge, publishSettings } from './mainWindow';
 import { registerProtocolApp, setupProtocolClients } from './protocolClients';
+import { signIn } from './signIn';
 import { SigningInApplication } from './signingInApplication';
 import type { StartTimes } from './startTimes';
-
-const COMEBACK_INTERVAL = 5000;
 
 /** Signs the user in and opens the main window; what needs no account is made meanwhile. */
 export async function launchAfterAppReadyAndGetLock(
@@ -35,8 +32,8 @@ export async function launchAfterAppReadyAndGetLock(
   times.foldersExist();
   logger.info(`the app is createPaths success, start login cost ${times.mainInitTime}`);
 
-  const signIn = ipcInteraction.login();
-  signIn.catch(() => {});
+  const firstAnswer = ipcInteraction.login();
+  firstAnswer.catch(() => {});
   const services = createServices(shell);
   const stopFollowing = followActivations(shell, services);
   const protocolClient = setupProtocolClients(shell, services);
@@ -53,35 +50,23 @@ export async function launchAfterAppReadyAndGetLock(
   ]);
   services.upgradeService.connect(signingIn);
   const { nativeBridge } = services;
-  const connecting = new ConnectingWindow(shell, () => shell.application.quit());
-  let answer: SignInResult | undefined;
+  publishSettings(shell, services);
+  const connecting = new ConnectingWindow(shell, {
+    openProxy: () => services.uiService.settings().focus(),
+    quit: () => shell.application.quit(),
+  });
   try {
-    answer = await connecting.during(signIn, async () => {
-      const front = (await nativeBridge.orderFront(0)) as { errcode?: number } | undefined;
-      if (front?.errcode === frontCodes.coming) return 'coming';
-      if (front?.errcode !== frontCodes.shown) return 'none';
-      // Who ends the client here says nothing against its version.
-      Installation.find()?.discountStart();
-      return 'shown';
-    });
-    logger.info(`the app sso login success cost ${Date.now() - times.mainStartTime}`);
-    await connecting.during(nativeBridge.login(answer));
+    await signIn(firstAnswer, { nativeBridge, connecting, signingIn, times });
   } catch (error) {
     if (signingIn.hasQuit) return;
-    const problem = error as LoginProblem;
-    // A version whose own login program fails never gets any further.
-    if (problem.from !== 'login') Installation.find()?.discountStart();
     connecting.close();
-    const isSignedIn = await onLoginError(problem, {
+    return onLoginError(error as LoginProblem, {
       shell,
       switchAccount: () => nativeBridge.logout(),
-      keepAccount: () => nativeBridge.reportUnreachable(),
       beforeRelaunch: handOverUploads,
       closes: closesOf(services),
       forceQuit: () => nativeBridge.forceQuit(),
-      comeback: answer && problem.isUnreachable ? comeback(nativeBridge, answer) : undefined,
     });
-    if (!isSignedIn) return;
   }
   if (signingIn.hasQuit) return;
   stopOutliving();
@@ -92,22 +77,6 @@ export async function launchAfterAppReadyAndGetLock(
   connecting.close();
   registerProtocolApp(protocolClient, zyvoApp, services);
   stopFollowing();
-}
-
-/** Resolves once the service, which was out of reach, has signed the user in. */
-function comeback(nativeBridge: Services['nativeBridge'], answer: SignInResult) {
-  return async (isAnswered: AbortSignal): Promise<void> => {
-    while (true) {
-      await delay(COMEBACK_INTERVAL, undefined, { ref: false });
-      if (isAnswered.aborted) break;
-      try {
-        return void (await nativeBridge.login(answer));
-      } catch (error) {
-        if (!(error as LoginProblem).isUnreachable) break;
-      }
-    }
-    return new Promise(() => {});
-  };
 }
 
 function openClient(

@@ -5,37 +5,25 @@ import { enviroment, logger, relaunchOptions } from '../common';
 export interface LoginProblem {
   from?: string;
   error?: string;
-  isUnreachable?: boolean;
+  /** The service was away, or the user will be asked. */
+  mayTryAgain?: boolean;
 }
 
 export interface LoginErrorParts {
   shell: Pick<Shell, 'application' | 'dialogs' | 'headless'>;
   /** Has the login program forget an account that the service refused: the next start asks for one. */
   switchAccount(): Promise<unknown>;
-  /** In its place after any other failure, which is no reason to forget anybody. */
-  keepAccount(): Promise<unknown>;
   /** Passes on what the next start must not lose. */
   beforeRelaunch(): void;
   closes: (() => Promise<unknown>)[];
   forceQuit(): void;
-  /** Resolves when the user is signed in after all: the network may only have been late. */
-  comeback?: (isAnswered: AbortSignal) => Promise<unknown>;
   platform?: NodeJS.Platform;
 }
 
-/**
- * Tells the user why the sign-in failed and starts again; a sign-in they closed just ends. Answers true
- * when they are signed in after all.
- */
-export async function onLoginError(
-  problem: LoginProblem,
-  parts: LoginErrorParts,
-): Promise<boolean> {
+/** Tells the user why the sign-in failed and starts again; a sign-in they closed just ends. */
+export async function onLoginError(problem: LoginProblem, parts: LoginErrorParts): Promise<void> {
   const { application, dialogs, headless } = parts.shell;
-  if (problem.from === 'ipc') {
-    application.quit();
-    return false;
-  }
+  if (problem.from === 'ipc') return application.quit();
   let isOver = false;
   let allowQuit = () => {};
   // The shell would end before everything is closed.
@@ -46,26 +34,17 @@ export async function onLoginError(
       resolve();
     });
   });
-  let isSignedIn = false;
-  const answered = new AbortController();
-  const comeback = parts.comeback?.(answered.signal).then(() => (isSignedIn = true));
   const { from, error } = problem;
   logger.error(`[login] error: ${from ?? ''} ${error ?? String(problem)}`);
   const text = textFor(problem);
   if (headless) console.error(text);
-  await dialogs.showErrorBox('登录', text, Promise.race([quitAsked, comeback ?? quitAsked]));
-  answered.abort();
-  if (isSignedIn && !isOver) {
-    allowQuit();
-    return true;
-  }
-  const isRefused = from === 'relq' && !problem.isUnreachable;
-  const settleAccount = async (): Promise<boolean> => {
-    await (isRefused ? parts.switchAccount() : parts.keepAccount());
+  await dialogs.showErrorBox('登录', text, quitAsked);
+  const forgetRefused = async (): Promise<boolean> => {
+    if (from === 'relq') await parts.switchAccount();
     return true;
   };
   // Whoever quits instead of answering finds things as they were.
-  const startsAnew = !isOver && (await settleAccount().catch(() => false));
+  const startsAnew = !isOver && (await forgetRefused().catch(() => false));
   await Promise.allSettled(parts.closes.map((close) => close()));
   allowQuit();
   // Without a display nobody could choose another account: the same one would fail for ever.
@@ -78,7 +57,6 @@ export async function onLoginError(
     setTimeout(parts.forceQuit, 1000);
   }
   application.exit(0);
-  return false;
 }
 
 function textFor({ from, error }: LoginProblem): string {

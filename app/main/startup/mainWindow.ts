@@ -19,6 +19,12 @@ import { calcFileMd5, createUtilities } from './utilities';
 const pageVariables = ['DEV_MODE', 'MAIN_PAGE', 'NODE_ENV'];
 let startTimes: StartTimes | undefined;
 
+/** What the settings need. Their window opens also while the client looks for its service. */
+export function publishSettings(shell: Shell, services: Services): void {
+  const { autoLauncherService, preferences } = services;
+  shell.remote.publish(BRIDGE_ROOT, () => ({ autoLauncherService, preferences }));
+}
+
 /** Publishes the service objects to the windows. */
 export function publishBridge(shell: Shell, services: Services, times: StartTimes): void {
   startTimes = times;

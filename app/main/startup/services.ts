@@ -12,7 +12,7 @@ import { DownloadService } from '../download';
 import { ShellNotifier } from '../dragOut';
 import { FileService } from '../files';
 import { createExternalService } from '../links';
-import { NativeBridge, verifyHttpProxy } from '../nativeBridge';
+import { NativeBridge, signInOfPage, verifyHttpProxy } from '../nativeBridge';
 import { RenderNotice, ReportService } from '../notices';
 import { createPlayer } from '../player';
 import { Preferences, WorkerService } from '../preferences';
@@ -54,9 +54,8 @@ export function createServices(shell: Shell) {
     proxyLoaded: (proxy) => autoLauncherService.setHttpProxy(proxy),
     setPagesProxy: (proxy) => shell.setProxy(toProxy(proxy)),
     verifyProxy: verifyHttpProxy(serviceAddress),
-    dialogs: shell.dialogs,
-    mainWindow: () => windows.inSight(mainPage),
-    async closeDrive() {
+    findSignIn: () => signInOfPage(shell.cookies, serviceAddress),
+    async askToSignIn() {
       const closed = once(renderStore, 'storeUpdated');
       windows.get(mainPage)?.send('zv:sessionLost');
       await within(closed, LONGEST_CLOSING, () => undefined);

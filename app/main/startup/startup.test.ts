@@ -21,28 +21,22 @@ it.each([
 describe('a failed sign-in', () => {
   async function fail(
     problem: LoginProblem,
-    {
-      isAnswered = true,
-      headless = false,
-      comeback = undefined as (() => Promise<void>) | undefined,
-    } = {},
+    { isAnswered = true, headless = false } = {},
     desktop = new FakeShell(),
   ) {
     desktop.headless = headless;
-    const isSignedIn = await onLoginError(problem, {
-      comeback,
+    await onLoginError(problem, {
       shell: desktop.shell,
       switchAccount: async () => {
         if (!isAnswered) throw new Error('gone');
         desktop.application.steps.push('forget account');
       },
-      keepAccount: () => Promise.resolve(),
       beforeRelaunch: () => void desktop.application.steps.push('hand over'),
       closes: [async () => void desktop.application.steps.push('close')],
       forceQuit: () => {},
       platform: 'linux',
     });
-    return { text: desktop.errorBoxes[0]?.text, steps: desktop.application.steps, isSignedIn };
+    return { text: desktop.errorBoxes[0]?.text, steps: desktop.application.steps };
   }
 
   it('ends silently when the user closed the login window', async () => {
@@ -51,7 +45,6 @@ describe('a failed sign-in', () => {
 
   it.each([
     [{ from: 'relq', error: '票据无效[7]' }, '登录遇到问题，请检查网络(relq: 票据无效[7])', true],
-    [{ from: 'relq', isUnreachable: true }, '登录遇到问题，请检查网络()', false],
     [{ from: 'login', error: '登录程序没有响应' }, '登录程序没有响应', false],
     [{}, '登录遇到问题，请检查网络()', false],
   ])('%j tells the user and starts again', async (problem, expected, isForgotten) => {
@@ -61,21 +54,12 @@ describe('a failed sign-in', () => {
     expect(steps).toEqual(isForgotten ? ['forget account', ...restart] : restart);
   });
 
-  it('goes on when the service comes back before anybody has read the box', async () => {
-    const desktop = new FakeShell();
-    desktop.leavesErrors = true;
-    const comeback = () => Promise.resolve();
-    const outcome = await fail({ from: 'relq', isUnreachable: true }, { comeback }, desktop);
-    expect(outcome).toMatchObject({ isSignedIn: true, steps: [] });
-    expect(desktop.application.raise('before-quit')).toBe(false);
-  });
-
   it('ends at once, and for good, when it is told to quit while the box is open', async () => {
     const desktop = new FakeShell();
     desktop.leavesErrors = true;
-    const outcome = fail({ from: 'relq', isUnreachable: true }, {}, desktop);
+    const outcome = fail({ from: 'relq' }, {}, desktop);
     expect(desktop.application.raise('before-quit')).toBe(true);
-    expect(await outcome).toMatchObject({ isSignedIn: false, steps: ['close', 'exit 0'] });
+    expect(await outcome).toMatchObject({ steps: ['close', 'exit 0'] });
   });
 
   it('does not start again when the login program could not forget the account', async () => {

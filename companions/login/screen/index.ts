@@ -47,7 +47,6 @@ async function open(facts: ScreenFacts): Promise<void> {
   const desk = createSignInDesk({
     facts,
     accounts: new AccountService(settings.serviceAddress, () => proxy, new Memory().machine),
-    onBegun: () => tell({ kind: 'begun' }),
     onSignedIn: (session, staySignedIn) => {
       isSignedIn = true;
       tell({ kind: 'signed-in', session, staySignedIn });

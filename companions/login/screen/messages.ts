@@ -13,8 +13,6 @@ export type ToScreen = { kind: 'open'; facts: ScreenFacts } | { kind: 'front' };
 /** From the sign-in screen to the login program. */
 export type FromScreen =
   | { kind: 'shown' }
-  /** The user has sent off an account. */
-  | { kind: 'begun' }
   | { kind: 'signed-in'; session: Session; staySignedIn: boolean }
   | { kind: 'proxy'; proxy: NetProxyData }
   | { kind: 'cancelled' }

@@ -5,14 +5,12 @@ import type { Outcome, ScreenFacts, SignInDesk } from './messages';
 export interface SignInDeskParts {
   facts: ScreenFacts;
   accounts: AccountService;
-  onBegun(): void;
   onSignedIn(session: Session, staySignedIn: boolean): void;
   onProxy(proxy: NetProxyData): void;
 }
 
 export function createSignInDesk(parts: SignInDeskParts): SignInDesk {
   const settle = async (asked: Promise<Session>, staySignedIn: boolean): Promise<Outcome> => {
-    parts.onBegun();
     try {
       parts.onSignedIn(await asked, staySignedIn);
       return { ok: true };

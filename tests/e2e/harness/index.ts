@@ -16,7 +16,7 @@ export { startLoopbackProxy, type LoopbackProxy } from './loopbackProxy';
 export { namedService, recordingBrowser, webWindow } from './webPages';
 export { prepareClient, type ClientOptions, type ClientWindows } from './preparedClient';
 export { reachesService } from './reachesService';
-export { signIn } from './signIn';
+export { signIn, signInAgain } from './signIn';
 export { readClientLog, startClient, type TestClient } from './testClient';
 export { startWebBrowser, type WebBrowser } from './webBrowser';
 export { startDesktop, type TestDesktop } from './testDesktop';

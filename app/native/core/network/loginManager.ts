@@ -26,8 +26,6 @@ const finalCodes = new Set<number>([resultCodes.sessionEnded, resultCodes.wrongT
 /** The session is renewed when this part of its time has passed. */
 const RENEWAL = 0.8;
 const RENEWAL_RETRY = 5 * 60_000;
-/** How long commands wait for fresh tickets after theirs have ended. */
-const TICKET_PATIENCE = 15_000;
 const LONGEST_TIMER = 2 ** 31 - 1;
 
 /** Opens the session of the signed-in user and keeps it open with the tickets it is given. */
@@ -36,7 +34,7 @@ export class LoginManager {
   private loginType_ = 0;
   private renewal_: Promise<void> | undefined;
   private recovery_: Promise<void> | undefined;
-  private stopWaiting_: (hasTickets: boolean) => void = () => {};
+  private endWait_: (failure?: CommandFailure) => void = () => {};
   private renewalTimer_: NodeJS.Timeout | undefined;
   private relogin_: () => void = () => {};
   private accessToken_: (token: string, expires: string) => void = () => {};
@@ -56,9 +54,8 @@ export class LoginManager {
   }
 
   /**
-   * `relogin` is called when the session has ended and the tickets no longer open another one (fresh
-   * ones that are set soon after still serve the commands that wait),
-   * `accessToken` whenever the session was renewed.
+   * `relogin` is called when the session has ended and the tickets no longer open another one: the commands
+   * wait for fresh ones. `accessToken` is called whenever the session was renewed.
    */
   loginMap(
     info: LoginInfoMap,
@@ -82,30 +79,27 @@ export class LoginManager {
     if (type !== keys.st && type !== keys.stkey) return;
     clearTimeout(this.renewalTimer_);
     this.renewLater_(0);
-    this.stopWaiting_(true);
+    this.endWait_();
   }
 
-  /** For a command that was told that the session has ended. Rejects when there is no other one. */
+  /**
+   * For a command that was told that the session has ended. It goes on once there is another, however long
+   * the user is away.
+   */
   async renewEnded(endedTicket: string): Promise<void> {
     if (this.session?.ticket !== endedTicket) return;
-    this.recovery_ ??= this.recover_(endedTicket).finally(() => (this.recovery_ = undefined));
+    this.recovery_ ??= this.recover_().finally(() => (this.recovery_ = undefined));
     await this.recovery_;
   }
 
   close(): void {
     clearTimeout(this.renewalTimer_);
-    this.stopWaiting_(false);
+    this.endWait_(new CommandFailure(coreCodes.closed));
     this.info_ = {};
   }
 
-  private async recover_(endedTicket: string): Promise<void> {
-    if (await this.tryTickets_()) return;
-    if (await this.askForTickets_()) {
-      if (await this.tryTickets_()) return;
-      this.relogin_();
-    }
-    if (this.session?.ticket === endedTicket) delete this.info_[keys.accessToken];
-    throw new CommandFailure(resultCodes.sessionEnded);
+  private async recover_(): Promise<void> {
+    while (!(await this.tryTickets_())) await this.freshTickets_();
   }
 
   /** Answers false when the service refuses them for good. */
@@ -119,10 +113,9 @@ export class LoginManager {
     }
   }
 
-  private askForTickets_(): Promise<boolean> {
-    return new Promise((resolve) => {
-      this.stopWaiting_ = resolve;
-      setTimeout(() => resolve(false), TICKET_PATIENCE).unref();
+  private freshTickets_(): Promise<void> {
+    return new Promise((resolve, reject) => {
+      this.endWait_ = (failure) => (failure ? reject(failure) : resolve());
       this.relogin_();
     });
   }

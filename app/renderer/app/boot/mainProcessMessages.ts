@@ -36,7 +36,7 @@ export function followMainProcess(): void {
   );
   main.shellUploadService.on('upload', (paths) => emitter.emit('upload:shellUpload', paths));
   main.on('zv:renderQuit', () => void prepareQuit());
-  main.on('zv:sessionLost', () => store.commit('userInfo/setLoaded', false));
+  main.on('zv:sessionLost', () => store.commit('userInfo/showLogin'));
   main.on('zv:serviceBack', () => window.dispatchEvent(new Event('online')));
   followSight();
 }

@@ -37,3 +37,25 @@ it('shows the teams of a user as soon as they are in, and none before', async ()
     expect(store.state.team.teamList.map((team) => team.getName())).toEqual(['design']),
   );
 });
+
+it('leaves a field as it is that a new sign-in covers, and gives it the keyboard again', async () => {
+  vi.resetModules();
+  const window = await import('@core/testWindow');
+  const { store: own } = await import('@core/store');
+  window.startTestWindow({ loginInfo: { uin: '1' }, 'relq.invoke': () => new Promise(() => {}) });
+  for (const name of ['control', 'userInfo'] as const) own.unregisterModule(name);
+  (await import('./register')).register();
+  const field = document.body.appendChild(document.createElement('input'));
+  const leave = vi.fn();
+  field.addEventListener('blur', leave);
+  field.focus();
+  own.commit('userInfo/showLogin');
+  await setTimeout(0);
+  field.blur();
+  expect(leave).not.toHaveBeenCalled();
+  own.commit('userInfo/set', { noLogin: false });
+  await setTimeout(0);
+  expect(document.activeElement).toBe(field);
+  field.blur();
+  expect(leave).toHaveBeenCalledOnce();
+});

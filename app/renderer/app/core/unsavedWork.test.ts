@@ -6,9 +6,10 @@ import { guardWork } from './unsavedWork';
 it.each([true, false])('says what a quit waits for, and then how it ended (%s)', async (isDone) => {
   const emit = vi.fn();
   const on = vi.fn<(channel: string, listener: () => void) => void>();
-  startTestWindow({ on, emit });
   vi.stubGlobal('navigation', new EventTarget());
   vi.resetModules();
+  const { startTestWindow: start } = await import('./testWindow');
+  start({ on, emit });
   const { guardWork: guard } = await import('./unsavedWork');
   let finish = () => {};
   const batch = new Promise<boolean>((resolve) => (finish = () => resolve(isDone)));

@@ -19,6 +19,8 @@ const isUnsaved = () => works.some((work) => work.isThere());
 
 /** Answers false when some has failed. What waited for a module is from then on that one's work. */
 async function save(): Promise<boolean> {
+  // Nothing reaches the service before the user has signed in again.
+  if (store.state.userInfo.noLogin) return false;
   const { length } = works;
   const results = await Promise.allSettled(works.map((work) => work.save()));
   const hasFailed = results.some(

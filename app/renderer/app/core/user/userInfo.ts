@@ -173,6 +173,8 @@ export const userInfoModule = defineModule({
     /** The login panel was closed. */
     async loginClose({ state, getters, commit }) {
       commit('set', { noLogin: false });
+      // What was asked for meanwhile goes on with the tickets of the new sign-in.
+      bridge().emit('zv:refresh');
       if (state.lastUin && String(state.lastUin) !== account.getUin()) {
         this.root.commit('control/reloadPage');
       }
