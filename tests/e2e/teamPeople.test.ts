@@ -134,6 +134,9 @@ it("changes the creator's phone only with the code that went to the present one"
   await says(page, '验证码错误或已失效');
   await page.getByPlaceholder('验证码').fill(code);
   await page.keyboard.press('Enter');
+  await page.getByPlaceholder('输入新手机号').fill('139');
+  await page.keyboard.press('Enter');
+  await page.getByText('手机号不正确').waitFor();
   await page.getByPlaceholder('输入新手机号').fill('13900139000');
   expect(await accessibilityFaults(page)).toEqual([]);
   await page.keyboard.press('Enter');

@@ -152,6 +152,8 @@ it('gives a member rights on a folder, and then the folder itself', async () => 
   await select(tom, 'brief.txt');
   await button(tom, '下载').waitFor();
   expect(await button(tom, '删除').count()).toBe(0);
+  await tom.keyboard.press('F2');
+  expect(await tom.getByRole('textbox', { name: '重命名' }).count()).toBe(0);
 
   await creator.getByRole('complementary', { name: '详细信息' }).waitFor();
   await select(creator, 'briefs');
@@ -165,6 +167,7 @@ it('gives a member rights on a folder, and then the folder itself', async () => 
   await select(tom, 'briefs');
   await button(tom, '移交').waitFor();
   await button(tom, '删除').click();
+  await tom.getByText('只有管理员可以在回收站找回').waitFor();
   await press(tom, '确定');
   await tom.getByText('没有文件夹或管理员未分配权限').waitFor();
 });

@@ -53,7 +53,7 @@ function buildOpenDialog({ options, places, start }: OpenDialogFacts): void {
   const drawn = (kind: keyof typeof drawings): string =>
     `<svg viewBox="0 0 20 20"><path d="${drawings[kind]}"/></svg>`;
   document.body.innerHTML = `<div class="columns"><nav aria-label="位置"></nav><section>
-    <div class="crumbs"></div><div class="new" hidden>${drawn('folder')}<input aria-label="新文件夹的名称"></div><ul tabindex="0" role="listbox" aria-label="文件"></ul></section></div>
+    <div class="crumbs"></div><div class="new folder" hidden>${drawn('folder')}<input aria-label="新文件夹的名称"></div><ul tabindex="0" role="listbox" aria-label="文件"></ul></section></div>
     <footer>${wantsFolder ? '<button id="make">新建文件夹</button>' : ''}<output></output><button id="cancel">取消</button><button id="choose" class="primary" disabled>${wantsFolder ? '选择' : '打开'}</button></footer>`;
   const find = (selector: string): HTMLElement => document.querySelector<HTMLElement>(selector)!;
   const list = find('ul');

@@ -83,7 +83,7 @@ export const searchModule = defineModule({
 
   actions: {
     async onSearch({ state, rootState }, keyword: string): Promise<void> {
-      if (!rootState.userInfo.loaded || !keyword.trim()) return;
+      if (!rootState.userInfo.loaded || !keyword) return;
       const { nav, safebox } = rootState;
       state.location = nav.curModAlias === 'safebox' && safebox?.status === 'opened' ? SAFEBOX : 0;
       // What is sought in the safebox tells what lies in it.
