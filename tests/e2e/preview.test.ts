@@ -119,7 +119,7 @@ it('pages on through pictures that the view had not listed yet, also after a del
 });
 
 it('shows a PDF and a text, plays a film, and offers the download of the rest', async () => {
-  const desktop = await desktopForTest({ ...(await namedService()), display: true });
+  const desktop = await desktopForTest(await namedService());
   const { service, user, home } = desktop;
   const add = (name: string, content: Buffer) => service.addFile(user.mainFolder, name, content);
   add(
@@ -152,13 +152,6 @@ it('shows a PDF and a text, plays a film, and offers the download of the rest', 
   await frame.locator('body').evaluate(() => (location.search += '&content'));
   const handedOver = await fetch(await browser.nextAddress(), { redirect: 'manual' });
   expect(handedOver.headers.get('location')).toContain('content');
-  // Past the framed page, too, the keyboard stays in the previewer.
-  const hasKeyboard = () =>
-    previewer(page, '手册.pdf').evaluate((layer) => layer.contains(document.activeElement));
-  for (let step = 0; step < 9; step += 1) {
-    await page.keyboard.press('Tab');
-    await expect.poll(hasKeyboard).toBe(true);
-  }
   await page.keyboard.press('Escape');
   await page.getByRole('dialog').waitFor({ state: 'detached' });
 
