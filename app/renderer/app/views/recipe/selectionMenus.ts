@@ -1,10 +1,11 @@
 import { computed, ref, shallowRef, watch, type Ref } from 'vue';
 import { report } from '@shared/base/report';
+import type { ListItem } from '@shared/model/listItem';
 import { zvContextmenu, type MenuEntry, type Position } from '@shared/ui';
 import { useWindowStore } from '@core/store';
 import type { ViewAlias } from './moduleParts';
 
-export interface SelectionMenusOptions<Item, Entry extends MenuEntry> {
+export interface SelectionMenusOptions<Item extends ListItem, Entry extends MenuEntry> {
   alias: ViewAlias;
   selected: Readonly<Ref<Item[]>>;
   menuItems: (selected: Item[]) => Entry[];
@@ -16,7 +17,7 @@ export interface SelectionMenusOptions<Item, Entry extends MenuEntry> {
 }
 
 /** The menu and the toolbar of a view's selected items. */
-export function useSelectionMenus<Item, Entry extends MenuEntry>(
+export function useSelectionMenus<Item extends ListItem, Entry extends MenuEntry>(
   options: SelectionMenusOptions<Item, Entry>,
 ) {
   const { selected } = options;
@@ -66,6 +67,8 @@ export function useSelectionMenus<Item, Entry extends MenuEntry>(
         position,
         itemClick(method, entry) {
           if (additions.includes(entry)) {
+            // As by the click beside the items that opens the other menu.
+            for (const item of selected.value) item.setSelected(false);
             store.view(options.alias).dispatch(method as 'refresh');
             return;
           }

@@ -1,5 +1,6 @@
 import { nextTick, onBeforeUnmount, onMounted, type Ref } from 'vue';
 import { onceArrived } from './comeByItself';
+import { controlsOf } from './keepFocusInside';
 import { topLayer } from './topLayer';
 
 /**
@@ -13,7 +14,14 @@ export function useBorrowedKeyboard(box: Readonly<Ref<HTMLElement | null>>, firs
     await nextTick();
     if (document.activeElement === document.body) box.value?.focus({ preventScroll: true });
   };
+  /** Past a framed page Tab leads round to the window's first control, and no key tells of it here. */
+  function comeBack({ target }: FocusEvent): void {
+    if (!box.value || topLayer() !== box.value) return;
+    const place = box.value.compareDocumentPosition(target as Node);
+    if (place & Node.DOCUMENT_POSITION_PRECEDING) controlsOf(box.value)[0]?.focus();
+  }
   onMounted(() => {
+    document.addEventListener('focusin', comeBack);
     box.value?.addEventListener('focusout', (event) => event.relatedTarget ?? void keepKeyboard());
     onceArrived(box.value, takeKeyboard);
   });
@@ -23,6 +31,7 @@ export function useBorrowedKeyboard(box: Readonly<Ref<HTMLElement | null>>, firs
     (receiver || box.value).focus({ preventScroll: true });
   }
   onBeforeUnmount(async () => {
+    document.removeEventListener('focusin', comeBack);
     // It may never have come here, or has been taken on.
     const isElsewhere =
       document.activeElement !== document.body && !box.value?.contains(document.activeElement);

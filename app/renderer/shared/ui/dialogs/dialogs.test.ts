@@ -217,6 +217,12 @@ describe('questions', () => {
     expect(tab(chosen!, false)).toBe(close);
     expect(tab(close!, true)).toBe(chosen);
     expect(tab(first!, false)).toBe(first);
+    // Past a framed page the browser goes on behind the dialog.
+    const behind = document.createElement('button');
+    document.body.prepend(behind);
+    behind.focus();
+    expect(document.activeElement).toBe(close);
+    behind.remove();
     document.querySelector('.zv-dialog')!.parentElement!.parentElement!.remove();
   });
 

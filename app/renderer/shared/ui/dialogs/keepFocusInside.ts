@@ -3,7 +3,7 @@ const CONTROLS = 'button, input, textarea, select, a[href], iframe, [tabindex="0
 /** Takes the Tab key of a box: after its last control comes its first. */
 export function keepFocusInside(event: KeyboardEvent): void {
   const box = event.currentTarget as HTMLElement;
-  const controls = [...box.querySelectorAll<HTMLElement>(CONTROLS)].filter(isReachable);
+  const controls = controlsOf(box);
   const first = controls[0];
   const last = controls.at(-1);
   const leaving = event.shiftKey ? first : last;
@@ -13,6 +13,10 @@ export function keepFocusInside(event: KeyboardEvent): void {
     event.preventDefault();
     (event.shiftKey ? last : first).focus();
   }
+}
+
+export function controlsOf(box: HTMLElement): HTMLElement[] {
+  return [...box.querySelectorAll<HTMLElement>(CONTROLS)].filter(isReachable);
 }
 
 /** By the Tab key. Of a group of radio buttons that is the chosen one alone. */
