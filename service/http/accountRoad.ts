@@ -1,7 +1,7 @@
 import type { IncomingMessage, ServerResponse } from 'node:http';
 import { resultCodes } from '@protocol';
 import { SignInError, type SignIn } from '../accounts/signIn';
-import { ownProof } from '../pages/webSignIn';
+import { ownProof } from './ownProof';
 import type { AccountKind } from '../store/accounts';
 import { answerJson, HttpError, readBody } from './bodies';
 import { networkOf } from './networkOf';
