@@ -110,6 +110,7 @@ it('means by every key the folder that was left, and has what the toolbar gives 
   await page.keyboard.press('ContextMenu');
   await page.getByRole('menuitem', { name: '新建文件夹' }).press('Enter');
   await page.getByRole('textbox', { name: '新名称' }).waitFor();
+  expect(await selected()).toBe('false');
 });
 
 it('leads from the navigation and the buttons above the items to them by Down', async () => {

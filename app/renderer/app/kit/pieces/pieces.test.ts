@@ -94,6 +94,7 @@ describe('search history', () => {
   it('keeps a keyword whole, the last one first, by the name of the bar', async () => {
     const { bar, search, entries } = await openBar();
     for (const keyword of ['a|b\\', 'c', 'c', '']) await search(keyword);
+    expect(document.activeElement).toBe(bar.get('input').element);
     expect(await entries()).toEqual(['c', 'a|b\\']);
     expect(bar.emitted('search')).toContainEqual(['']);
     expect(await (await openBar()).entries()).toEqual(['c', 'a|b\\']);
