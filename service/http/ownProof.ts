@@ -12,7 +12,7 @@ export function ownProof(secret: string, { socket }: IncomingMessage): string {
   return hash('sha256', `${ownerOfFarEnd(socket) ?? ''} ${secret}`, 'base64url');
 }
 
-/** The same for what counts only where it was asked for: whoever leads others here brings a secret of their own. */
+/** The same for what proves who has asked for it: whoever leads others here brings a secret of their own. */
 export function proofFromHere(secret: string, request: IncomingMessage): string {
   const isNear = isLoopback(request.socket.remoteAddress ?? '');
   return ownProof(`${isNear ? '' : networkOf(request)} ${secret}`, request);

@@ -53,9 +53,9 @@ it.each([
   }
 });
 
-it('signs a browser in only for who has asked for the ticket, whoever leads it there', async () => {
+it('signs a browser in for who has asked for the ticket, and others only by their own hand', async () => {
   const { openid } = service.store.accounts.byUin(user.tickets.uin)!;
-  const isSignedIn = async (owner: number) => {
+  const isSignedIn = async (owner: number, headers = {}) => {
     vi.mocked(ownerOfFarEnd).mockReturnValue(1000);
     const { ticket } = await user.command('TlLoginTicketGet', { openid });
     vi.mocked(ownerOfFarEnd).mockReturnValue(owner);
@@ -64,8 +64,10 @@ it('signs a browser in only for who has asked for the ticket, whoever leads it t
       tl_login_ticket: ticket!,
       s_url: service.address,
     });
-    const jump = await fetch(`${service.address}/?${query}`, { redirect: 'manual' });
+    const jump = await fetch(`${service.address}/?${query}`, { redirect: 'manual', headers });
     return jump.headers.has('set-cookie');
   };
   expect([await isSignedIn(1000), await isSignedIn(1001)]).toEqual([true, false]);
+  expect(await isSignedIn(1001, { 'sec-fetch-site': 'none' })).toBe(true);
+  expect(await isSignedIn(1001, { 'sec-fetch-site': 'same-site' })).toBe(false);
 });

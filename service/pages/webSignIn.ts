@@ -98,8 +98,13 @@ export class WebSignIn {
     this.jump(response, searchParams, ticket, isMeant);
   }
 
+  /** Who has asked for the ticket is let in; elsewhere the browser has to tell that nobody else leads it. */
   private signInForOnce(request: IncomingMessage, ticket: string): Ticket | undefined {
-    return this.core.store.tickets.take('web sign-in', proofFromHere(ticket, request));
+    const { tickets } = this.core.store;
+    const [here, anywhere] = [proofFromHere(ticket, request), ticket].map((proof) =>
+      tickets.take('web sign-in', proof),
+    );
+    return here ?? (isOwnLead(request, this.core) ? anywhere : undefined);
   }
 
   private jump(

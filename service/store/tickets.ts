@@ -76,7 +76,9 @@ export class Tickets {
   /** As `find`, for tickets that count only once. */
   take(purpose: TicketPurpose, ticket: string): Ticket | undefined {
     const found = this.find(purpose, ticket);
-    this.database.prepare('DELETE FROM tickets WHERE digest = ?').run(ticketDigest(ticket));
+    this.database
+      .prepare('DELETE FROM tickets WHERE digest = ? AND purpose = ?')
+      .run(ticketDigest(ticket), purpose);
     return found;
   }
 
