@@ -2,6 +2,7 @@ import { emitter } from '@core/emitter';
 import { store } from '@core/store';
 import { guardWork } from '@core/unsavedWork';
 import type { WindowEvents } from '@core/windowEvents';
+import { choicesUnderWay } from '@shared/requests/choose';
 import { countDialogs } from '@shared/ui';
 
 type Facade = Record<string, (...args: never[]) => unknown>;
@@ -27,6 +28,7 @@ export function guardFirstUploads(): void {
 
 /** Loads what the user can't need in the first moments. What fails to load stays away. */
 export function loadDelayedModules(): void {
+  guardWork(choicesUnderWay);
   void load(async () => {
     const { batchesUnderWay, operator } = await import('@operations');
     carryOut('operator:action', operator);

@@ -5,7 +5,7 @@ import { failureText } from '../base/failureText';
 import { showWhile, zvProgress } from '../ui';
 import { asWish, showAsked, unasked } from './asked';
 import { BaseService } from './baseService';
-import { choose } from './choose';
+import { choicesUnderWay, choose } from './choose';
 
 /** The service answers after so many seconds. */
 const SLOWNESS = 2000;
@@ -121,6 +121,9 @@ it.each([
     expect(shown).toBe(to);
     await vi.advanceTimersByTimeAsync(100);
   }
+  expect(choicesUnderWay.isThere()).toBe(true);
+  const saving = choicesUnderWay.save();
   await vi.advanceTimersByTimeAsync(10_000);
   expect([sent, shown, said]).toEqual([requests, left, told]);
+  expect([await saving, choicesUnderWay.isThere()]).toEqual([!told.includes('barred'), false]);
 });

@@ -1,4 +1,4 @@
-import { inOrder } from '../base/inOrder';
+import { shallowReactive } from 'vue';
 import { askedAgain } from './asked';
 
 interface Choice<Value> {
@@ -14,10 +14,17 @@ interface Line {
   /** What the service has. */
   held: unknown;
   latest?: object;
-  inTurn: ReturnType<typeof inOrder>;
+  /** Answers whether the service has taken the latest. */
+  turn: Promise<boolean>;
 }
 
-const lines = new Map<string, Line>();
+const lines = shallowReactive(new Map<string, Line>());
+
+/** Who quits now would lose what shows already. */
+export const choicesUnderWay = {
+  isThere: () => lines.size > 0,
+  save: async () => (await Promise.all([...lines.values()].map(({ turn }) => turn))).every(Boolean),
+};
 
 /**
  * Shows at once what the user has chosen. The requests go out one after the other, and of those that wait only the
@@ -25,17 +32,22 @@ const lines = new Map<string, Line>();
  * without a text.
  */
 export async function choose<Value>({ of, from, to, show, send }: Choice<Value>): Promise<void> {
-  const line = lines.get(of) ?? { held: from, inTurn: inOrder() };
+  const line = lines.get(of) ?? { held: from, turn: Promise.resolve(true) };
   const choice = (line.latest = {});
   lines.set(of, line);
   const isLatest = () => line.latest === choice;
   show(to);
+  const request = line.turn.then(async () => {
+    if (!isLatest() || line.held === to) return;
+    await send(to, line.held as Value);
+    line.held = to;
+  });
+  line.turn = request.then(
+    () => true,
+    () => false,
+  );
   try {
-    await line.inTurn(async () => {
-      if (!isLatest() || line.held === to) return;
-      await send(to, line.held as Value);
-      line.held = to;
-    });
+    await request;
   } catch (error) {
     if (isLatest()) throw error;
   } finally {

@@ -2,6 +2,7 @@ import type { BatchRecord, FolderLoadParams, SdkReadbale } from '@bridge';
 import type { LibDirPathGetMsgRsp } from '@protocol';
 import type { FileNode } from '../model/fileNode';
 import { unwrapped } from './answers';
+import { unasked } from './asked';
 import type { BaseService } from './baseService';
 import { isDir, isFile, toDirItem, toFileItem } from './itemRecords';
 import { folderExistOption } from './folderExistOption';
@@ -55,7 +56,7 @@ export function folderRequests(service: BaseService) {
 
     /** The same as the service has it now: this computer may still know the names, or a team's rights, of before. */
     fetchCurrentDirPath: ({ dirKey }: { dirKey: string }): Promise<LibDirPathGetMsgRsp> =>
-      service.send('LibDirPathGet', { dir_key: dirKey }),
+      unasked(() => service.send('LibDirPathGet', { dir_key: dirKey })),
 
     /** Answers the new folder's item, or with `isNew` false that of the folder with this name. */
     createDir(options: {

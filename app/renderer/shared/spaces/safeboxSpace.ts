@@ -1,5 +1,6 @@
 import { SortField, type FolderLoadParams } from '@bridge';
 import { mapAnswers } from '../requests/answers';
+import { unasked } from '../requests/asked';
 import { namespace as diskServices } from '../requests/diskServices';
 import { passage } from './passage';
 import { renaming } from './renaming';
@@ -37,7 +38,7 @@ export function safeboxSpace(token: { get(): string; renew(fresh: string): void 
     listAll: async (dirKey) =>
       list(dirKey, { ...byName, start: 0, count: Number.MAX_SAFE_INTEGER }),
     path,
-    currentPath: path,
+    currentPath: (dirKey) => unasked(() => path(dirKey)),
     async createDir({ dirKey }, dirName, merge) {
       const safeReq = { pdirKey: dirKey, dirName, isNew: !merge };
       return renewing(await drive.createSafeBoxDir({ safeReq, ...proof() })).safe_rsp;

@@ -24,7 +24,7 @@ export interface Space {
   listAll?(dirKey: string): Promise<FolderPage>;
   /** The folders from the space's top down to this one. */
   path?(dirKey: string): Promise<DirItem[]>;
-  /** The same with the names and places that others may have given them meanwhile. */
+  /** The same with the names and places that others may have given them meanwhile. Nobody waits for it. */
   currentPath?(dirKey: string): Promise<DirItem[]>;
   /** A taken name is refused: the folder that has it is no new one. Uploads merge into it instead. */
   createDir(parent: FolderPlace, name: string, merge?: 'merge'): Promise<DirItem>;

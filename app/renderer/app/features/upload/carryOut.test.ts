@@ -82,7 +82,7 @@ it('keeps a chosen folder that is still being read, and what lies on a disk that
   const nodes = new Promise<never>(() => {});
   addWish({ name: 'card', paths: ['/T/card'], nodes, destDir, uploadContext });
   const pathKinds = vi.fn(async () => ['missing']);
-  startTestWindow({ 'fs.pathKinds': pathKinds });
+  startTestWindow({ ...localFiles, 'fs.pathKinds': pathKinds });
   const wish = await afterCrash(listed().at(-1) as unknown as UploadWish);
   await expect.poll(() => wish.getState()).toBe('error');
   expect(wish.getErrorInfo().msg).toContain('已不在原处，恢复后可重试');
@@ -96,6 +96,7 @@ it('keeps what vanished while it was read, and reads it anew', async () => {
   const wish = listed().find((task) => task.getName() === 'film')!;
   await expect.poll(() => wish.getErrorInfo().msg).toBe('vanished');
   startTestWindow({
+    ...localFiles,
     'fs.pathKinds': async () => ['folder'],
     'fs.selectDndDirectory': (path: string, tell: (error: Error) => void) =>
       tell(new Error(`ENOENT: no such file or directory, scandir '${path}'`)),
