@@ -14,7 +14,7 @@ const SpaceEmergency = defineAsyncComponent(() => import('./SpaceEmergency.vue')
 /** What the user's store asks the window to show about the account. */
 export const accountDialogs: Omit<WindowDialogs, 'toast' | 'alert'> = {
   enterIndepPassword,
-  frozenDialog: () => void letIn(zvFrozenDialog.show),
+  frozenDialog: () => void letIn(zvFrozenDialog.show, isUserFree),
   notion: (address) => void letIn(() => showNotion(address), isUserFree),
 
   recoveryPrompt({ isSafeboxOpen }) {
