@@ -77,6 +77,13 @@ it('goes on after a crash with what has no task yet, in the same place', async (
   });
 });
 
+it('finds the paths of what an older client has recorded', async () => {
+  const wish = new UploadWish({ name: 'all', paths: ['/T/a', '/T/b'], uploadContext });
+  const record = wish.toRecord();
+  const older = { ...record, wish_: { ...record.wish_, paths: wish.paths } };
+  expect(await inSteps(restoreUpload(older))).toMatchObject({ paths: ['/T/a', '/T/b'] });
+});
+
 it('keeps a chosen folder that is still being read, and what lies on a disk that is away', async () => {
   const destDir = openFolder();
   const nodes = new Promise<never>(() => {});

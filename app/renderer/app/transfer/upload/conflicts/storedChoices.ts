@@ -25,6 +25,7 @@ export function storeChoices(nodes: LocalFileNode[]): StoredChoices {
 /** The same choices for the folder's items as they were read again. */
 export function applyChoices(nodes: LocalFileNode[], choices: StoredChoices): void {
   const [skip, replace] = [new Set(choices.skip), new Set(choices.replace)];
+  if (skip.size + replace.size === 0) return;
   visit(nodes, '', (node, path) => {
     node._choice = skip.has(path) ? 'skip' : replace.has(path) ? 'replace' : undefined;
     node.setReplaced(choices.replaced?.[path]);
