@@ -1,3 +1,4 @@
+import { isUserIn } from '../base/gate';
 import { topLayer } from './dialogs/topLayer';
 
 /** A screen reader hears only of what changes in a place that it knows already. */
@@ -10,8 +11,10 @@ let timer: ReturnType<typeof setTimeout> | undefined;
 /**
  * Tells people who don't see the window what has changed in it, where nothing that has the keyboard says
  * so. Of what comes close together they hear the last. Nothing is kept: it may name what is hidden soon.
+ * Behind a sign-in nothing is told.
  */
 export function say(text: string): void {
+  if (!isUserIn()) return;
   voice ??= Object.assign(document.createElement('div'), {
     className: 'zv-visually-hidden',
     role: 'status',
