@@ -1,6 +1,7 @@
 /**
  * The messages that a client and the service exchange. Their source is `messages/*.proto`; after a
- * change there, `npm run protocol` makes the descriptors and types in `generated/` anew.
+ * change there, `npm run protocol` makes the descriptors and types in `generated/` anew. A command's request and
+ * answer are extensions of `ReqMsgBody` and `RspMsgBody` under its number, which is never used again.
  */
 export * from './generated/messages';
 export { MessageCodec } from './messageCodec';

@@ -1,7 +1,8 @@
 /**
  * What the service answers beside a command's message: 0 when it was done, else the one reason for
  * which the whole command was refused and nothing has changed. Results of single items use the same
- * codes.
+ * codes. Each has its line below: what a person reads, and the way on, where they can do something about it.
+ * `boot/leads.ts` of the main window says how it gets there. What fills somebody else's space says whom to ask.
  */
 export const resultCodes = {
   done: 0,

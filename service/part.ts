@@ -1,3 +1,26 @@
+/**
+ * The way into the service. An area of it is a folder with a `ServicePart`, which stands in the list of
+ * `service.ts`.
+ *
+ * - A command is a function under its name in the part's `commands`, or in `slowCommands` if it has to wait
+ *   (`commands/index.ts`).
+ * - An address is a function in its `roads` under its method and path, as "GET /disk"; `pageRoads` makes
+ *   those of pages. `browserCaller` says who asks. A browser that lacks the independent password may only
+ *   add.
+ * - Each has a line in `rights/testing/lines.ts`, by which everybody who may not know of an item tries it.
+ *
+ * What comes from outside has been through `http/admission.ts` (host, origin and ticket, before a body is
+ * read) and `commands/readRequest.ts` (the range of every field) by then. The rest is the part's:
+ *
+ * - Only `core.readers` makes sense of a file's bytes, and only `core.outside` fetches what a user names.
+ * - Whatever is costly and can be asked for at will takes `FairTurns` by its `Asker`: an account, or a
+ *   stranger's network. What gathers a body adds to `http/heldMemory.ts`; long markup comes from
+ *   `core.markupFiles` and is sent part by part. `npm run bench siege` attacks all that.
+ * - Whatever writes contents asks `transfer/diskRoom.ts` first, so that a full disk ends uploads before
+ *   notes.
+ * - Whatever is deleted for good because its time is over goes by `believedTime`, which doubts a leap of the
+ *   clock.
+ */
 import type { SignIn } from './accounts/signIn';
 import type { Commands, Preparations, SlowCommands } from './commands/command';
 import type { Roads } from './http/roadTable';

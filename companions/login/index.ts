@@ -1,3 +1,7 @@
+/**
+ * Each service has a remembered session of its own. Only a refusal by the service forgets it: ended tickets
+ * are replaced first.
+ */
 import { dirname, join } from 'node:path';
 import { loggerService } from '@base/log/loggerService';
 import { channelPath } from '@protocol/frames/channels';

@@ -1,3 +1,10 @@
+/**
+ * The archive program (WebAssembly) runs in a reader's process and sees only the archive. Its output is cut
+ * by the listed sizes into numbered files, so no name in an archive ever becomes a path; they come into the
+ * drive once all have proved whole. Links and paths with `..` are left out, and the user is told. Refused
+ * beforehand: more than the drive or the disk holds, and more than 2 GiB that is also 200 times the archive.
+ * A password stays in memory.
+ */
 import { isDeepStrictEqual } from 'node:util';
 import { resultCodes, type CommandMessages } from '@protocol';
 import { requireFile, requireFolder } from '../commands/access';

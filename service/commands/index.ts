@@ -1,3 +1,16 @@
+/**
+ * The table of all commands, and those over the account and the drive.
+ *
+ * - A command gets items by `requireFolder(context, need, key)` and its like (`access.ts`), and asks `may`
+ *   of what it finds otherwise.
+ * - One that may take long is a generator: at each `yield` others have their turn and the process may die,
+ *   so it looks its items up again. `copyItems`, `moveItems` and `store.recycleBin` do so for whole trees. A
+ *   list of a request goes through `mapInSteps`, a long reading through `readInTurns`.
+ * - What reads a file long after its command asks `mayStillRead`. What clears a list is told up to which
+ *   moment the user has seen it.
+ * - One that changes something acts once (`repetitions.ts`); a slow one calls `context.keepAnswer` in its
+ *   last commit.
+ */
 import {
   commandNumbers,
   encodeAnswer,

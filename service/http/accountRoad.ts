@@ -10,7 +10,7 @@ const LONGEST_BODY = 16 * 1024;
 
 type Fields = Record<string, unknown>;
 
-/** `/account/<action>`: what the login program needs before there is a session. JSON both ways. */
+/** `/account/<action>`: what the login program needs before there is a session. JSON both ways; a failure is a 4xx with `ret` and `msg`. */
 export class AccountRoad {
   private readonly actions: Record<
     string,

@@ -17,7 +17,12 @@ const LONGEST_BODY_WITHOUT_SESSION = 64 * 1024;
 /** Long enough that no two requests have the same. */
 const REQUEST_ID = /^[\w-]{16,64}$/;
 
-/** `POST /command/<number>`: one command, with `MsgBody` bytes both ways. */
+/**
+ * `POST /command/<number>`: one command, with `MsgBody` bytes both ways. `Authorization: Ticket <uin> <session
+ * ticket>` names the session; `RelqLogin` opens it and needs none. `X-Ret` of the answer holds the result code: 0,
+ * or the failure's with its text, URI-encoded, in `X-Ret-Msg`. HTTP itself answers 200 whenever the command was
+ * understood.
+ */
 export class CommandRoad {
   constructor(
     private readonly core: ServiceCore,

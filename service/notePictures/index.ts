@@ -1,3 +1,4 @@
+/** Pictures in notes lie among the file contents, for as long as their account lives. */
 import { readFile } from 'node:fs/promises';
 import type { ServerResponse } from 'node:http';
 import { answer, HttpError } from '../http/bodies';

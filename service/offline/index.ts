@@ -1,3 +1,9 @@
+/**
+ * Web links are fetched here, and torrents by `aria2c`. That program is bound to the loopback address and
+ * knows trackers, web seeds and peers only as ports of `TorrentRelay`, which carries each connection on by
+ * `core.outside`: so the rule for hosts holds for it, too. It writes files under their numbers, and
+ * `placeEntries` gives them their names in the drive.
+ */
 import { join } from 'node:path';
 import { resultCodes, type TaskInfo, type TorrentFile } from '@protocol';
 import { requireFolder } from '../commands/access';

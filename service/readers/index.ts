@@ -1,3 +1,9 @@
+/**
+ * Whatever makes sense of a file's bytes does so by `core.readers.read(asker, name, …)`, in a process of its
+ * own with a deadline. One limit of memory holds for all of them and the programs that they start. What is
+ * kept by a content's digest must not depend on a name. A new kind of reading is a function in `contents/`
+ * and its entry in `readings.ts`.
+ */
 import type { Asker } from '../asker';
 import { FairTurns } from '../fairTurns';
 import { ReaderProcess } from './readerProcess';

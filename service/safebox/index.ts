@@ -1,3 +1,8 @@
+/**
+ * A `SpaceRule` and the ordinary commands behind a token. Tokens live in memory and belong to one session;
+ * every guess at password or answers counts against the day's ten before it is judged. Without a token only
+ * uploads and moves go in.
+ */
 import { join } from 'node:path';
 import { resultCodes } from '@protocol';
 import { withoutToken } from '../commands/access';

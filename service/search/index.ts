@@ -1,3 +1,13 @@
+/**
+ * No search looks through a drive: `store/searchIndex.ts` names what may hold a keyword, in steps, and only
+ * that is looked at. `npm run bench growth` shows that costs grow with what is asked for, not with the
+ * drive.
+ *
+ * Documents are read at the first search in them, pictures in the background while no files come, by turns
+ * of those who brought them; what runs out of time comes last. An unread picture is a row of `picture_words`
+ * without words, so a restart goes on. An area adds hits by `core.search.sources`; the safebox lets itself
+ * be searched by `core.search.safebox`.
+ */
 import { DocumentTexts } from '../contents/documentTexts';
 import type { ServiceCore, ServicePart } from '../part';
 import { Indexing } from './indexing';

@@ -1,3 +1,8 @@
+/**
+ * A page is a route that calls `showPage` or `showPanel`, behind `forMembers`, or `forDriveOwners` where it
+ * shows files. `tests/e2e/serviceAddresses.test.ts` finds the client's addresses in its source and opens
+ * them all.
+ */
 import type { ServiceCore, ServicePart } from '../part';
 import { cleanUpRoutes } from './cleanUp';
 import { documentRoutes } from './documents';

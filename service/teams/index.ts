@@ -1,3 +1,16 @@
+/**
+ * A team is a space with its own quota, made by `store.teams`. Who may do what stands on its folders:
+ * `store.teamLevels.of(uin, item)` answers a person's level on an item (none: it doesn't exist for them),
+ * and `teamRule` turns it into rights, so ordinary commands need nothing more. Owners and closed folders
+ * stay what they are when items move or are copied (`store.teamPassages`).
+ *
+ * - A command that names no item begins with `requireTeam` or `requireManagedTeam`.
+ * - Lists, copies and archives hold what `rights.sightIn` says: a folder whose parent is hidden from its
+ *   member stands in the nearest one that is not.
+ * - `recordDeed` of `log.ts` hears of all that is done to items; `sendNotice` of `notices.ts` tells members
+ *   of what concerns them.
+ * - Tests make a team with `addTeam` of `testing.ts` and send `team.head` along.
+ */
 import { joinCommands, type Commands } from '../commands/command';
 import type { ServiceCore, ServicePart } from '../part';
 import { pageRoads } from '../site/visit';

@@ -1,3 +1,10 @@
+/**
+ * Documents as pages, framed by the client or in the browser. A reader turns office files and texts into
+ * markup in which nothing runs; PDFs are drawn by the page's script, since frames have no plug-ins. A frame
+ * shares its process with the window, which nobody's file may hold up: long texts come in pieces, of which
+ * only those in view are laid out, and the pages of a PDF are drawn in a worker, and left out when they keep
+ * it silent for too long.
+ */
 import { findFile } from '../commands/access';
 import type { ServiceCore, ServicePart } from '../part';
 import { forwardToDocument } from '../shares/pages/documentAddresses';

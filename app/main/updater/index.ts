@@ -1,4 +1,18 @@
-/** Keeps the client up to date: rules that offer a version, a feed that holds it, its installation. */
+/**
+ * Keeps the client up to date: rules that offer a version, a feed that holds it, its installation.
+ *
+ * An installed client is a folder with one folder for each version, `installation.json` (which one is
+ * current), the settings that outlive them, and the starter `zyvo`. An update is unpacked beside the running
+ * version after its signature and digest were checked; once the client has quit in order, the starter opens
+ * it, and its launcher the service that came with it. A version that fails before it has shown the user's
+ * drive, or whose service doesn't start, gives way to the one before it, which can still read the drive
+ * (`service/store/formerForm.ts`).
+ *
+ * `npm run package` packs and signs a version into `updates/feed` of the service's data; `-- --offer "What
+ * is new"` writes the rule that offers it. `node out/installer.js [folder]` of an unpacked archive makes an
+ * installation. A working copy only says that there is a newer version. What opens the client from outside
+ * uses `clientCommand()`, which holds in both cases and across updates.
+ */
 import { readSettings } from '@base/settings';
 import type { Shell } from '@shell/api';
 import { enviroment, logger } from '../common';

@@ -1,6 +1,11 @@
 /**
- * Starts the built client against a service of its own, and gives its windows as Playwright pages.
- * Most tests need one line: `const { page, user, service } = await openDrive({ fill })`.
+ * Starts the built client against a service of its own, and gives its windows as Playwright pages. Most
+ * tests need one line: `const { page, user, service } = await openDrive({ fill })`. Its service, ports, home
+ * folder and (with `display: true`) display are its own, and go when it ends. One of framed or signed-in
+ * pages starts its service with `namedService()`.
+ *
+ * Nothing may depend on the machine's speed: what has to happen while a request is on its way happens
+ * between `faults.hold(command)` and the call that it answers.
  */
 export { askForOperation } from './operationInPage';
 export { accessibilityFaults } from './accessibility';

@@ -20,6 +20,9 @@ export interface ActionScope<Actions> {
  * order state, getters, mutations, actions. An action reaches its siblings by `this.dispatch` and
  * other modules by `this.root` (state its result's type where it returns what they give); `this` of a
  * mutation is the store.
+ *
+ * The same file tells the window's store of it: `declare module '@core/store' { interface ViewModules { name:
+ * typeof nameModule } }`, or `StoreModules` for one that `boot/register.ts` registers.
  */
 export function defineModule<
   State extends object,

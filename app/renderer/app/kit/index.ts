@@ -1,4 +1,16 @@
-/** The working kit of the main window: what every view is built from. */
+/**
+ * The working kit of the main window: what every view is built from.
+ *
+ * A list of anything has `ListItem`s in an `ItemCollection`, which a `Listing` fills. `useItemList` selects
+ * and draws them in a `ZvItemBox`, each with its `itemAttributes`; where one of many rows is only chosen,
+ * `useChoiceBox` draws those in view.
+ *
+ * - A name from outside is shown by `ZvName`, or by `shownName` where only text can stand.
+ * - Every key is for the selected items, or else for the one that shows the keyboard: who carries one out
+ *   begins with `selectForKey`.
+ * - A click is for what was pressed, though a list that comes anew has moved it: `clickedItem` where an
+ *   element may draw another item by then.
+ */
 export * from './pieces';
 export { inRefChild, traverseVC } from './directives/componentTree';
 export { dropsInto, type DragdropBinding } from './directives/dragdrop';

@@ -1,3 +1,12 @@
+/**
+ * What is done with items. Each is a function in a file of this folder and a line of `operator`.
+ *
+ * - It asks `callerSpace` once: the user may be elsewhere before it ends.
+ * - One over many items is a `runBatch`, which shows the progress, announces the changes and answers what
+ *   was done, also when a request failed. A quit waits for it, and asks when it fails.
+ * - What is deleted or moved names its folder: the service leaves alone what somebody has put elsewhere
+ *   meanwhile. Libraries and searches mean their items `whereverTheyLie`.
+ */
 import { copy, cut, paste } from './clipboard';
 import { create } from './create';
 import { createDocument } from './createDocument';

@@ -1,3 +1,10 @@
+/**
+ * The window before and behind the sign-in. What nobody at it has asked for (a link, an order of the file
+ * manager, a notice) goes through `letIn` or `whenIn`, as every dialog does by itself: it waits until the
+ * user has signed in and given the independent password. Only a dialog that says `beforeSignIn` shows
+ * earlier. Behind a lock all else of the window is hidden, and the other windows close. Such a wish names
+ * its space itself, whatever is shown.
+ */
 import type { WhenIn } from '@bridge';
 
 type Undo = () => void;

@@ -1,4 +1,8 @@
-/** What the previewers of the main window and the preview window are both made of. */
+/**
+ * What the previewers of the main window and the preview window are both made of. `operations/preview`
+ * chooses between them, the player and the system's browser. Keys go to the last `aria-modal` element of the
+ * page only.
+ */
 export { archivePageAddress } from './archivePageAddress';
 export { default as DocumentFrame } from './DocumentFrame.vue';
 export { fullscreen } from './fullscreen';

@@ -1,4 +1,8 @@
-/** The user's team spaces: the store module `team`, what it holds, and the dialogs about members. */
+/**
+ * The user's team spaces: the store module `team`, what it holds, and the dialogs about members.
+ * `control.diskMode` tells whether a team or the drive is shown. A refusal that an outsider would get leads
+ * out of a lost team (`teamRefusals.ts`).
+ */
 export { addTeamMembers } from './addMembers';
 export { default as MemberBadge } from './MemberBadge.vue';
 export { default as TeamEntryLabel } from './TeamEntryLabel.vue';

@@ -1,4 +1,8 @@
-/** Cloud files and folders on their way to the local disk. */
+/**
+ * Cloud files and folders on their way to the local disk. A tree is looked through again when its size is
+ * another, and a retry lists the folders anew in which something is gone. A local folder that was moved away
+ * while it came down fails, and a retry begins with all of it.
+ */
 export { folderContent } from './downloadOptions';
 export type { Finished, ShareProtocolInfo } from './downloadOptions';
 export { fetchDocument, fetchVersionsBeside } from './downloadRequests';

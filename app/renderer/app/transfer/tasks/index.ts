@@ -1,4 +1,11 @@
-/** What all transfers are made of: state machines and the queues that run them. No Vue, no store. */
+/**
+ * What all transfers are made of: state machines and the queues that run them. No Vue, no store: what shows
+ * tasks reads `revision` of the store module `manager`, which lists the top-level ones.
+ *
+ * A queue admits four tasks to their preparation and two to their transfer. A folder runs its children in a
+ * queue of its own, which only prepares them until the folder has its turn (`foldersAhead.ts`). Small files
+ * arrive in their preparation.
+ */
 export { FolderTask } from './folderTask';
 export { isOutage, LONGEST_OUTAGE, outlastOutage } from './outlastOutage';
 export { ParentTask, type ParentOptions } from './parentTask';

@@ -1,4 +1,13 @@
-/** From local paths to tasks that upload them, and from stored records back to such tasks. */
+/**
+ * From local paths to tasks that upload them, and from stored records back to such tasks. They get all else
+ * from an `UploadEngine`; `features/upload` knows the destinations.
+ *
+ * What is dropped, pasted or chosen in one go is an `UploadWish`: listed and recorded like a task from the
+ * first moment, until `carryOut` has found the paths, asked the user's questions and put tasks in its place.
+ *
+ * Other machines change trees that travel. An uploaded folder that is deleted meanwhile fails, and a retry
+ * begins with all of it; only folders above the upload are made again by themselves.
+ */
 export { BelongTask } from './belongTask';
 export { FileTask } from './fileTask';
 export { LocalFileNode, UPLOAD_CATEGORIES } from './localFileNode';

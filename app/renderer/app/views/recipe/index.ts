@@ -1,4 +1,21 @@
-/** What the views that browse files are built from. */
+/**
+ * What the views that browse files are built from. A view is a folder beside this one, with a store module,
+ * a page and its menus:
+ *
+ * - a flat one (`views/doc`) spreads `flatView({ alias, shown, source, … })` into `defineModule` and shows
+ *   `ItemViewPage`. A library has `libraryOptions` and `libraryMenuItems`; where it is one plain list, it is
+ *   a `libraryView` and a `LibraryPage`.
+ * - one with folders (`views/disk`) spreads `folderView({ alias, space, … })`, calls `setRoot` and
+ *   `loadRootFiles`, and shows `FolderViewPage`.
+ * - a page of links is a `linkView` and a `LinkViewPage`.
+ * - one whose items are no plain list of files puts `ViewPage` around a `ZvFlowList`, and has its menus from
+ *   `useSelectionMenus`; its module has `activated` and `retryLoad`.
+ * - a page of team spaces adds its module by `registerTeamView`. What it asks for goes out by
+ *   `teamServices.ofTeam(…)`, and an answer counts only while that team is still the page's.
+ *
+ * What a view writes behind the spread is its own. Its menus are `ItemEntry`s, whose `method` names an
+ * operation. When what has the keyboard goes away, the shown view's items get it (`useUnclaimedKeys`).
+ */
 export { default as BinPage } from './BinPage.vue';
 export { flatView } from './flatView';
 export { folderOptions } from './folderOptions';

@@ -1,4 +1,12 @@
-/** The two editors of the notes view. Each writes only to the note that it was loaded from. */
+/**
+ * The two editors of the notes view. Each writes only to the note that it was loaded from, in the stored
+ * form (`features/notes/storedForm`), after each change by the user; loading changes nothing.
+ *
+ * A key must not cost the whole note (`npm run bench typing`): rich text writes only the blocks that
+ * changed, and what hands on a whole text by itself (saves, drafts) waits for a pause between two keys. The
+ * pictures of a pasted office text come from the clipboard's RTF (`officePictures.ts`), never from files
+ * that its HTML names.
+ */
 import { defineAsyncComponent } from 'vue';
 
 export { default as ZvNoteEditor } from './rich/ZvNoteEditor.vue';
