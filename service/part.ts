@@ -9,8 +9,9 @@
  *   add.
  * - Each has a line in `rights/testing/lines.ts`, by which everybody who may not know of an item tries it.
  *
- * What comes from outside has been through `http/admission.ts` (host, origin and ticket, before a body is
- * read) and `commands/readRequest.ts` (the range of every field) by then. The rest is the part's:
+ * What comes from outside has passed `http/admission.ts` (host and origin, before a body is read) by then,
+ * and commands the session's ticket and `commands/readRequest.ts` (the range of every field). The rest is
+ * the part's:
  *
  * - Only `core.readers` makes sense of a file's bytes, and only `core.outside` fetches what a user names.
  * - Whatever is costly and can be asked for at will takes `FairTurns` by its `Asker`: an account, or a

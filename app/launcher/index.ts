@@ -1,8 +1,9 @@
 /**
- * What `./start` and an installed client run first. It finds the service that the client belongs to
- * (`findService`), starts the one of this machine, and again whenever that is gone. Who listens at its port
- * as another user of the machine is never taken for it (`base/socketOwner.ts`), and while it is gone no
- * window asks anybody there (`keptService.ts`).
+ * What `./start` and an installed client run first. A start is handed over to the client that runs. Else this
+ * finds the service that the client belongs to (`findService`), starts the one of this machine, and again
+ * whenever that is gone. Who listens at its port as another user of the machine is never taken for it, nor does
+ * a browser's sign-in count for them (`base/socketOwner.ts`), and while it is gone no window asks anybody there
+ * (`keptService.ts`).
  */
 import { spawn, type ChildProcess } from 'node:child_process';
 import { once } from 'node:events';

@@ -1,7 +1,3 @@
-/**
- * Visitors hand files in on the page of a collecting folder (`service/inbox`) or of a share link. They come
- * in pieces of 4 MiB, each checked against right and quota, and a whole file comes in by `core.intake`.
- */
 import type { IncomingMessage, ServerResponse } from 'node:http';
 import { resultCodes } from '@protocol';
 import { answerJson, HttpError } from '../http/bodies';

@@ -1,7 +1,3 @@
-/**
- * `npm run manage` and `npm run seed` give orders to the running service: nobody writes to its database
- * beside it.
- */
 import { once } from 'node:events';
 import { rmSync } from 'node:fs';
 import { createServer, type Socket } from 'node:net';

@@ -1,4 +1,2 @@
-/**
- * How the client comes up, and what happens when it can't. A start is handed over to the client that runs.
- */
+/** How the client comes up, and what happens when it can't. */
 export { startApp } from './startApp';

@@ -1,8 +1,7 @@
 /**
- * What a click or key asks for needs no sign and no guard of its own: every request that takes over a second
- * shows, and the same change is sent once, however often it is pressed. Who shows it in another way asks
- * within `unasked`, as lists, dialogs and transfers do. A switch or a choice goes through `choose`.
- * `showWhile` and `oneAtATime` of `shared/ui` are for what is more than a request.
+ * What a click or key asks for needs no sign and no guard of its own: `asked` shows it and sends it once. Who
+ * shows it in another way asks within `unasked`, as lists, dialogs and transfers do. A switch or a choice goes
+ * through `choose`. `showWhile` and `oneAtATime` of `shared/ui` are for what is more than a request.
  */
 import type { CommandName, RequestSpace } from '@protocol';
 import { commandNumbers } from '@protocol/generated/messages';

@@ -1,7 +1,8 @@
 /**
  * The user's team spaces: the store module `team`, what it holds, and the dialogs about members.
  * `control.diskMode` tells whether a team or the drive is shown. A refusal that an outsider would get leads
- * out of a lost team (`teamRefusals.ts`).
+ * out of a lost team (`teamRefusals.ts`). A team's transfers carry its uin and ask by `driveOf(teamUin)`:
+ * another team may be shown by then.
  */
 export { addTeamMembers } from './addMembers';
 export { default as MemberBadge } from './MemberBadge.vue';
