@@ -1,10 +1,10 @@
 /**
- * Who may do what. A kind of space has a `SpaceRule` like `driveRule.ts`, given to `core.rights.define(kind,
- * rule)`. It answers for a need and the caller's proof, and says what is recorded and how long deleted items
- * are kept. `store.spaces.add` makes a space, on its owner's quota or with its own. A command that brings a
- * token calls the ordinary one with it in `context.caller.proof`. Addresses, uploads and tasks ask again
- * whenever they are used, with `wasAllowed` in place of the token. A frozen account is stopped here, too,
- * and for commands by `whenFrozen` of their part.
+ * Who may do what. A kind of space has a `SpaceRule` like `driveRule.ts`, given to
+ * `core.rights.define(kind, rule)`. It answers for a need and the caller's proof, and says what is recorded
+ * and how long deleted items are kept. `store.spaces.add` makes a space, on its owner's quota or with its
+ * own. A command that brings a token calls the ordinary one with it in `context.caller.proof`. Addresses,
+ * uploads and tasks ask again whenever they are used, with `wasAllowed` in place of the token. A frozen
+ * account is stopped here, too, and for commands by `whenFrozen` of their part.
  */
 import { resultCodes, type RefusalCode } from '@protocol';
 import { Refusal } from '../refusal';

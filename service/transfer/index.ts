@@ -1,17 +1,17 @@
 /**
  * The roads of files.
  *
- * - An upload is announced by `DiskFileUpload`, which answers a `check_key`. `POST
- *   /upload?check_key&uin&offset` takes one block of at most 1 MiB, in any order, and answers `processed`:
- *   the bytes stored from the start on without a gap. An empty block only asks. With the last one the SHA-1
- *   of the whole file is checked, and it comes into its folder.
+ * - An upload is announced by `DiskFileUpload`, which answers a `check_key`.
+ *   `POST /upload?check_key&uin&offset` takes one block of at most 1 MiB, in any order, and answers
+ *   `processed`: the bytes stored from the start on without a gap. An empty block only asks. With the last
+ *   one the SHA-1 of the whole file is checked, and it comes into its folder.
  * - What the user gives to upload has one `upload_id` for good: announced again by it, a file goes on, or is
  *   the one that it has become (`identify.ts`).
  * - What replaces a file names it and the contents that the user knows of it (`replaced_file`). Where
  *   another content has come meanwhile both are kept, and the last answer says which file it became.
- * - A file of at most 128 KiB needs nothing but its announcement. Its content goes ahead by `POST
- *   /contents?sizes`, many in one go, and waits a minute (`ContentsAhead`), or comes along as `file_data`.
- *   No commit waits for a content to reach the disk.
+ * - A file of at most 128 KiB needs nothing but its announcement. Its content goes ahead by
+ *   `POST /contents?sizes`, many in one go, and waits a minute (`ContentsAhead`), or comes along as
+ *   `file_data`. No commit waits for a content to reach the disk.
  * - A download address is signed, holds for an hour and wants the cookie that comes with it.
  * - A file's date travels with it, both ways, and `timeTaken` of `protocol/dates.ts` reads on both sides
  *   when a picture was taken.

@@ -8,10 +8,10 @@
  * drive, or whose service doesn't start, gives way to the one before it, which can still read the drive
  * (`service/store/formerForm.ts`).
  *
- * `npm run package` packs and signs a version into `updates/feed` of the service's data; `-- --offer "What
- * is new"` writes the rule that offers it. `node out/installer.js [folder]` of an unpacked archive makes an
- * installation. A working copy only says that there is a newer version. What opens the client from outside
- * uses `clientCommand()`, which holds in both cases and across updates.
+ * `npm run package` packs and signs a version into `updates/feed` of the service's data;
+ * `-- --offer "What is new"` writes the rule that offers it. `node out/installer.js [folder]` of an unpacked
+ * archive makes an installation. A working copy only says that there is a newer version. What opens the
+ * client from outside uses `clientCommand()`, which holds in both cases and across updates.
  */
 import { readSettings } from '@base/settings';
 import type { Shell } from '@shell/api';

@@ -3,6 +3,9 @@
  * `control.diskMode` tells whether a team or the drive is shown. A refusal that an outsider would get leads
  * out of a lost team (`teamRefusals.ts`). A team's transfers carry its uin and ask by `driveOf(teamUin)`:
  * another team may be shown by then.
+ *
+ * Watermarks: the service draws them over documents and links (`service/viewer/watermark.ts`), the client over a
+ * team's pictures and films (`teamWatermark`).
  */
 export { addTeamMembers } from './addMembers';
 export { default as MemberBadge } from './MemberBadge.vue';
