@@ -18,7 +18,6 @@ import {
 } from './harness';
 
 const YEAR = 365 * 24 * 60 * 60_000;
-const TITLE_BAR = ['MorvaneZyvo', '关闭', '最大化', '最小化'];
 
 /** As the system starts the client for a link, or the file manager for its menu. */
 async function startAgain(drive: OpenDrive, ...args: string[]): Promise<void> {
@@ -81,8 +80,9 @@ it('shows and does nothing before the independent password is given, and then wh
   await expect.poll(() => client.log()).toContain('download share_key after ready');
   expect(await reachesService(page)).toBe(true);
   expect(await page.evaluate(() => document.activeElement!.ariaLabel)).toBe('独立密码');
+  const title = ['MorvaneZyvo', '输入独立密码'];
   const own = ['mira', '切换账号', '已开启独立密码保护', '忘记密码', '独立密码', '确定', '账号'];
-  expect(await withinReach(page)).toEqual([...TITLE_BAR, '输入独立密码', ...own].sort());
+  expect(await withinReach(page)).toEqual([...title, ...own].sort());
   expect(await client.log()).not.toContain('ClipBoardView');
 
   await question.getByLabel('独立密码').fill('opensesame');
