@@ -64,6 +64,7 @@ it.each([
 ])('shows the notice of an account whose state has become %i', async (now, notice) => {
   status = now;
   tellFailure({ ret: resultCodes.accountRestricted, msg: 'restricted' });
+  // The notice waits for who writes, and there is none once the account is free again.
+  expect(told).toEqual(['restricted']);
   await vi.waitFor(() => expect(opened).toEqual([notice]));
-  expect(told).toEqual([]);
 });

@@ -26,7 +26,7 @@ export const leads: Leads = {
       ? undefined
       : {
           name: '查看详情',
-          tells: true,
+          opensItself: true,
           go: () => void store.dispatch('userInfo/showRestriction'),
         },
 };

@@ -6,8 +6,8 @@ import { zvToast, type ToastOptions } from './dialogs';
 export interface Lead {
   name: string;
   go: () => void;
-  /** What it opens says all, in place of a message. */
-  tells?: true;
+  /** It opens beside the message, as soon as the user is free for it. */
+  opensItself?: true;
 }
 
 export type Leads = Record<WayOn, () => Lead | undefined>;
@@ -34,8 +34,8 @@ export function tellOfFailure(failure: unknown, message: string, duration?: numb
   // The user may know already.
   if (!message || !failureText(failure)) return;
   const lead = leadOf(failure);
-  if (lead?.tells) lead.go();
-  else if (lead) zvToast.error(leading(lead, message));
+  if (lead?.opensItself) lead.go();
+  if (lead && !lead.opensItself) zvToast.error(leading(lead, message));
   else zvToast.error(duration ? { message, duration } : message);
 }
 
