@@ -54,6 +54,10 @@ it('shows to a user who is in, is walked by keyboard, and the next task has it w
   await expect.poll(current).toEqual(['c']);
   await press('Home');
   expect(current()).toEqual(['a']);
+  await list.trigger('mousedown');
+  await press('ContextMenu');
+  expect(document.querySelector('.zv-contextmenu')).toBeNull();
+  await press('Home');
   await press('ContextMenu');
   expect(document.querySelector('.zv-contextmenu')?.textContent).toContain('重试');
 
