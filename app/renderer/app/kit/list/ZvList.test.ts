@@ -211,7 +211,9 @@ it('takes the same items by every key: the selected ones, or else the one that s
   expect(opened()).toEqual(['0', '0']);
 
   await press('Escape');
-  await list.get('[role=listbox]').trigger('mousedown');
+  // What can be dragged keeps its press to itself.
+  rows()[1]!.element.addEventListener('mousedown', (event) => event.stopPropagation());
+  await rows()[1]!.trigger('mousedown');
   for (const key of Object.values(keys)) await key();
   expect([selected(), opened()]).toEqual([[], ['0', '0']]);
 });

@@ -20,7 +20,10 @@ it('shows to a user who is in, is walked by keyboard, and the next task has it w
     'download.discardDownload': () => {},
     'download.forgetDownloads': () => {},
     'sdk.disk.checkDownloadFile': () => Promise.reject({ ret: 1020, msg: 'gone' }),
-    'relq.invoke': () => Promise.reject({ ret: 25707, msg: 'locked' }),
+    'relq.invoke': ({ name }: { name: string }) =>
+      name === 'OdGetTaskList'
+        ? Promise.resolve({ task_list: [{ task_id: '9', task_name: 'far.zip' }] })
+        : Promise.reject({ ret: 25707, msg: 'locked' }),
   });
   store.registerModule('nav', navModule);
   registerManager();
@@ -51,8 +54,18 @@ it('shows to a user who is in, is walked by keyboard, and the next task has it w
   await expect.poll(current).toEqual(['c']);
   await press('Home');
   expect(current()).toEqual(['a']);
+  await list.trigger('mousedown');
+  await press('ContextMenu');
+  expect(document.querySelector('.zv-contextmenu')).toBeNull();
+  await press('Home');
   await press('ContextMenu');
   expect(document.querySelector('.zv-contextmenu')?.textContent).toContain('重试');
+
+  await store.dispatch('manager/loadOfflineTasks', true);
+  await press('Home');
+  while (current()[0] !== 'far.zip') await press('ArrowDown');
+  await press('Delete');
+  expect(document.querySelector('[role=dialog]')?.textContent).toContain('far.zip');
 
   const hidden = new FileNode({ file_id: 'd', filename: 'd' });
   store.commit('manager/addTasks', zvDownload.submitDownload('/to', [hidden], { safebox: true }));
