@@ -18,10 +18,16 @@ const beside = { position: { x: 500, y: 10 } };
 const namesIn = async (page: Page) => (await namesOnScreen(page)).sort();
 
 async function remove(page: Page, name: string): Promise<void> {
+  await askToRemove(page, name);
+  await confirm(page);
+}
+
+async function askToRemove(page: Page, name: string): Promise<void> {
   await itemNamed(page, name).click(beside);
   await button(page, '删除').click();
-  await button(page, '确定').click();
 }
+
+const confirm = (page: Page) => button(page, '确定').click();
 
 /** The selected item. */
 async function rename(page: Page, name: string): Promise<void> {
@@ -196,19 +202,20 @@ it('ends with the same lists in two windows that have made the same changes', as
   for (const view of views) await both((page) => visit(page, view));
 
   await both((page) => visit(page, '文档'));
-  await both((page) => remove(page, 'gone.txt'));
-  await both(async (page) => {
-    await itemNamed(page, 'old.txt').click(beside);
-    await rename(page, 'new.txt');
-  });
+  // What one has changed may be gone from the other's list before somebody has taken hold of it there.
+  await both((page) => askToRemove(page, 'gone.txt'));
+  await both(confirm);
+  await both((page) => itemNamed(page, 'old.txt').click(beside));
+  await both((page) => rename(page, 'new.txt'));
   await both((page) => visit(page, '图片'));
-  await both((page) => remove(page, 'sea.png'));
+  await both((page) => askToRemove(page, 'sea.png'));
+  await both(confirm);
   await both((page) => visit(page, '全部'));
   await both(async (page) => {
     await chooseFromMenu(page, 'moved.txt', '移动到');
     await page.getByRole('dialog').getByText('plans').click();
-    await button(page, '确定').click();
   });
+  await both(confirm);
   const expected: Record<string, string[]> = {
     全部: ['hill.png', 'new.txt', 'plans'],
     文档: ['moved.txt', 'new.txt'],

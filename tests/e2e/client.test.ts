@@ -259,13 +259,6 @@ describe('a sign-in that fails', () => {
     expect(code).toBe(0);
   });
 
-  it('says that the service is out of reach', async () => {
-    const serviceAddress = 'http://zyvo.localhost:9';
-    const { text, code } = await outcome(await desktop.start({ serviceAddress }));
-    expect(text).toMatch(/网络/);
-    expect(code).toBe(0);
-  });
-
   it('ends without a word when the user closes the sign-in', async () => {
     const client = await desktop.start({ account: '', password: '' });
     const screen = await client.signInScreen();

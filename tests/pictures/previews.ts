@@ -1,5 +1,4 @@
 import type { Page } from 'playwright-core';
-import { browserCookie } from '@service/testing';
 import { namedService, startDesktop, startWebBrowser, type TestDesktop } from '../e2e/harness';
 import { presentation, wordDocument, workbook } from '../samples/officeDocuments';
 import { pdfWithoutFont, printedPdf, REPORT } from '../samples/pdfs';
@@ -65,12 +64,13 @@ async function takeViewers(page: Page, take: Camera): Promise<void> {
 
 async function takeOfficePages(desktop: TestDesktop, take: Camera): Promise<void> {
   const { service, user, serviceAddress } = desktop;
-  const [name = '', value = ''] = (await browserCookie(service, user)).split('=');
   const browser = await startWebBrowser(process.env, serviceAddress);
   try {
     const page = await browser.open(`${serviceAddress}/trans`);
     await take(page, 'document-signed-out');
-    await page.context().addCookies([{ name, value, url: serviceAddress }]);
+    const { uin, web_st } = user.tickets;
+    const signIn = { clientuin: String(uin), clientkey: web_st, s_url: `${serviceAddress}/disk` };
+    await page.goto(`${serviceAddress}/zvclient_jump?${new URLSearchParams(signIn)}`);
     const documents = { docx: wordDocument, xlsx: workbook, pptx: presentation };
     for (const [extension, make] of Object.entries(documents)) {
       const file = service.addFile(user.mainFolder, `季度报告.${extension}`, await make());
