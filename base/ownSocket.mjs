@@ -18,11 +18,18 @@ export function isOwnSocket(name) {
 
 function holds(id, sockets) {
   const folder = `/proc/${id}/fd`;
-  try {
+  const leadsTo = (file) => ifThere(() => readlinkSync(`${folder}/${file}`));
+  return ifThere(() => {
     if (statSync(folder).uid !== process.getuid()) return false;
-    return readdirSync(folder).some((file) => sockets.includes(readlinkSync(`${folder}/${file}`)));
+    return readdirSync(folder).some((file) => sockets.includes(leadsTo(file)));
+  });
+}
+
+/** A program may just be ending, and a file be closed. */
+function ifThere(look) {
+  try {
+    return look();
   } catch {
-    // No process, one that is just ending, or a file that it has just closed.
     return false;
   }
 }

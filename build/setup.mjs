@@ -124,8 +124,18 @@ export function installSystemPackages(...groups) {
 function buildWhenStale() {
   const stamp = join(root, 'out', 'package.json');
   const built = existsSync(stamp) ? statSync(stamp).mtimeMs : 0;
-  const sources = ['app', 'base', 'build', 'companions', 'protocol', 'service', 'package.json'];
-  if (sources.some((source) => newestChange(join(root, source)) >= built)) build();
+  const folders = [
+    'app',
+    'base',
+    'build',
+    'companions',
+    'markdown',
+    'protocol',
+    'resting',
+    'service',
+  ];
+  if ([...folders, 'package.json'].some((source) => newestChange(join(root, source)) >= built))
+    build();
 }
 
 export function build() {

@@ -41,7 +41,8 @@ export function isOwnPage(address: string, core: ServiceCore, host?: string): bo
   const { origin, hostname, port } = new URL(address);
   const own = new URL(core.address());
   return (
-    [own.origin, `${own.protocol}//${host}`, pagesOriginOf(own.origin)].includes(origin) ||
+    [own.origin, pagesOriginOf(own.origin)].includes(origin) ||
+    (host !== undefined && origin === `${own.protocol}//${host}`) ||
     (hostname.endsWith(`.${own.hostname}`) && port === own.port) ||
     isOnHost(origin, core.partnerSites, true)
   );

@@ -129,8 +129,12 @@ it('signs a browser in once with a ticket that others may have seen', async () =
   const { ticket } = await user.command('TlLoginTicketGet', { openid });
   const s_url = `${service.address}/disk`;
   const query = new URLSearchParams({ clientuin: String(uin), clientkey: ticket!, s_url });
-  const jump = (cookie = '') =>
-    fetch(`${service.address}/zvclient_jump?${query}`, { redirect: 'manual', headers: { cookie } });
+  const jump = (cookie = '', headers = {}) =>
+    fetch(`${service.address}/zvclient_jump?${query}`, {
+      redirect: 'manual',
+      headers: { ...headers, cookie },
+    });
+  expect((await jump('', { 'sec-fetch-site': 'cross-site' })).status).toBe(403);
   const first = await jump();
   expect([first.status, (await jump()).status]).toEqual([302, 403]);
   // The same browser loads the page anew.

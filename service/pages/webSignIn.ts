@@ -101,6 +101,8 @@ export class WebSignIn {
   /** Who has asked for the ticket is let in; elsewhere the browser has to tell that nobody else leads it. */
   private signInForOnce(request: IncomingMessage, ticket: string): Ticket | undefined {
     const { tickets } = this.core.store;
+    // Many people may ask from one network.
+    if (request.headers['sec-fetch-site'] === 'cross-site') return undefined;
     const [here, anywhere] = [proofFromHere(ticket, request), ticket].map((proof) =>
       tickets.take('web sign-in', proof),
     );

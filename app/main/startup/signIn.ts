@@ -24,7 +24,7 @@ interface SignInParts {
  */
 export async function signIn(first: Promise<SignInResult>, parts: SignInParts): Promise<void> {
   const { nativeBridge, connecting, signingIn, times } = parts;
-  for (let answer = first; !signingIn.hasQuit; answer = ipcInteraction.login()) {
+  for (let answer = first; !signingIn.hasQuit;) {
     try {
       const tickets = await connecting.during(answer, () => findScreen(nativeBridge));
       logger.info(`the app sso login success cost ${Date.now() - times.mainStartTime}`);
@@ -36,6 +36,7 @@ export async function signIn(first: Promise<SignInResult>, parts: SignInParts): 
       if (problem.from !== 'login') Installation.find()?.discountStart();
       if (!problem.mayTryAgain) throw error;
       await connecting.during(delay(BETWEEN_TRIES));
+      if (!signingIn.hasQuit) answer = ipcInteraction.login();
     }
   }
 }

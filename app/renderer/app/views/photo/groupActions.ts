@@ -1,5 +1,6 @@
 import type { FileItem } from '@protocol';
 import type { FileNode } from '@shared/model/fileNode';
+import { choose } from '@shared/requests/choose';
 import { namespace as diskServices } from '@shared/requests/diskServices';
 import { tellFailure, zvToast } from '@shared/ui';
 import { FIXED_GROUP, toPicGroup, view, type PhotoState, type PicGroup } from './photoState';
@@ -45,7 +46,13 @@ export const groupActions = {
     change(state, '设置封面成功', async () => {
       const group = state.curGroup!;
       const [pdirKey, fileId] = [picture.getPdirKey(), picture.getId()];
-      await service().setPhotoGroupCover({ groupId: group.group_id, pdirKey, fileId });
+      await choose<string | undefined>({
+        of: `cover ${group.group_id}`,
+        from: undefined,
+        to: fileId,
+        show() {},
+        send: () => service().setPhotoGroupCover({ groupId: group.group_id, pdirKey, fileId }),
+      });
       listed(state, group).file_item = coverOf(picture);
     }),
 

@@ -2,6 +2,7 @@ import { store } from '@core/store';
 import { teamOf, type TeamMember } from '@features/team';
 import type { FileNode } from '@shared/model/fileNode';
 import { teamAuth } from '@shared/model/teamAuth';
+import { choose } from '@shared/requests/choose';
 import { dirMemberChange } from '@shared/requests/teamService';
 import { inSameEvent, openDialog, tellFailure, zvToast } from '@shared/ui';
 import { requestsFor } from './requestsFor';
@@ -24,12 +25,19 @@ export async function deliverDirOwner({ dirNode, curOwnerUin }: Delivery): Promi
     onClose: () => finish(),
     async onDeliver(member: TeamMember) {
       try {
-        await requestsFor(dirNode).changeDirMember({
-          dirKey: dirNode.getId(),
-          pdirKey: dirNode.getPdirKey(),
-          memberUinList: [member.getUin()],
-          authLevel: teamAuth.DIR_MANAGE,
-          type: dirMemberChange.changeLevel,
+        await choose<number | undefined>({
+          of: `owner ${dirNode.getId()}`,
+          from: undefined,
+          to: member.getUin(),
+          show() {},
+          send: () =>
+            requestsFor(dirNode).changeDirMember({
+              dirKey: dirNode.getId(),
+              pdirKey: dirNode.getPdirKey(),
+              memberUinList: [member.getUin()],
+              authLevel: teamAuth.DIR_MANAGE,
+              type: dirMemberChange.changeLevel,
+            }),
         });
       } catch (error) {
         return tellFailure(error);
