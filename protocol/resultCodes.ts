@@ -85,6 +85,8 @@ export const resultCodes = {
   /** A group takes its owner's space, and only the owner can free some. */
   ownerSpaceFull: 401755,
   ownerRestricted: 401756,
+  /** A team has a space of its own: nobody's drive makes room there. */
+  teamSpaceFull: 401757,
   inboxGone: 401761,
   inboxClosed: 401762,
   inboxEnded: 401763,
@@ -128,7 +130,7 @@ export const resultCodes = {
 export type RefusalCode = Exclude<(typeof resultCodes)[keyof typeof resultCodes], 0>;
 
 /** Where the user can do something about a refusal. Their window leads there. */
-export type WayOn = 'recycleBin' | 'account' | 'safebox' | 'appeal';
+export type WayOn = 'recycleBin' | 'teamRecycleBin' | 'account' | 'safebox' | 'appeal';
 
 const refusals: Record<RefusalCode, string | readonly [text: string, way: WayOn]> = {
   [resultCodes.folderGone]: '文件夹不存在或已被删除',
@@ -206,6 +208,7 @@ const refusals: Record<RefusalCode, string | readonly [text: string, way: WayOn]
   [resultCodes.notOwnGroupItem]: '不能修改或删除其他成员添加的内容',
   [resultCodes.tooManyGroups]: '共享组的数量超出上限',
   [resultCodes.invitationEnded]: '邀请已失效',
+  [resultCodes.teamSpaceFull]: ['团队空间不足', 'teamRecycleBin'],
   [resultCodes.ownerSpaceFull]: '共享组创建人的空间不足，请联系其清理',
   [resultCodes.ownerRestricted]: '共享组创建人的账号功能受限，请联系其处理',
   [resultCodes.inboxGone]: '收集链接不存在或已失效',

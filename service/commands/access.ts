@@ -126,6 +126,6 @@ export function requireInPlace(actor: Actor, item: Item, seenIn: string | undefi
 export function checkSpace({ store, caller }: Actor, target: Folder, bytes: number): void {
   if (bytes <= store.spaces.freeBytes(target.space)) return;
   const { owner, total_space } = store.spaces.byId(target.space)!;
-  const isOthers = total_space === null && owner !== caller.uin;
-  throw new Refusal(isOthers ? resultCodes.ownerSpaceFull : resultCodes.noSpaceLeft);
+  if (total_space !== null) throw new Refusal(resultCodes.teamSpaceFull);
+  throw new Refusal(owner === caller.uin ? resultCodes.noSpaceLeft : resultCodes.ownerSpaceFull);
 }

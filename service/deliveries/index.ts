@@ -62,8 +62,8 @@ async function answerVisitor(response: ServerResponse, work: () => Promise<objec
     answerJson(response, 200, await work());
   } catch (error) {
     if (!(error instanceof Refusal)) throw error;
-    const isFull =
-      error.code === resultCodes.noSpaceLeft || error.code === resultCodes.ownerSpaceFull;
+    const { noSpaceLeft, ownerSpaceFull, teamSpaceFull } = resultCodes;
+    const isFull = [noSpaceLeft, ownerSpaceFull, teamSpaceFull].some((code) => code === error.code);
     const msg = isFull ? '对方的空间不足' : error.message;
     answerJson(response, error.code === resultCodes.inboxBusy ? 503 : 403, {
       ret: error.code,

@@ -182,10 +182,10 @@ it("charges the target's space: its owner's quota, or its own", async () => {
   service.store.database
     .prepare('UPDATE accounts SET total_space = 1000 WHERE uin = ?')
     .run(owner.tickets.uin);
-  const { ownerSpaceFull, noSpaceLeft } = resultCodes;
+  const { ownerSpaceFull, teamSpaceFull } = resultCodes;
   for (const [{ top }, ret] of [
     [addSpace('club'), ownerSpaceFull],
-    [addSpace('club', 1000), noSpaceLeft],
+    [addSpace('club', 1000), teamSpaceFull],
   ] as const) {
     await copyTo(top);
     await expect(copyTo(top)).rejects.toMatchObject({ ret });

@@ -86,6 +86,17 @@ export class Uploads {
       .get(checkKey, this.now());
   }
 
+  /** A client that has crashed may not know that its file was announced. */
+  hasPlace(upload: Pick<Upload, 'uin' | 'folder' | 'name' | 'size'>): boolean {
+    const found = this.database
+      .prepare(
+        `SELECT 1 FROM uploads
+           WHERE uin = @uin AND folder = @folder AND name = @name AND size = @size AND expires > @now`,
+      )
+      .get({ ...upload, now: this.now() });
+    return found !== undefined;
+  }
+
   /** It goes on, so its time begins anew. Most blocks of it cost no write. */
   renew(upload: Upload, lifetime: number): void {
     const expires = this.now() + lifetime;

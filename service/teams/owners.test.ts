@@ -95,7 +95,7 @@ it('lets nobody fill a team by that', async () => {
   const full = 'UPDATE spaces SET total_space = used_space WHERE id = ?';
   service.store.database.prepare(full).run(team.uin);
   const answer = await move(editor, { file_list }, own);
-  expect(answer.file_list).toMatchObject([{ retcode: resultCodes.noSpaceLeft }]);
+  expect(answer.file_list).toMatchObject([{ retcode: resultCodes.teamSpaceFull }]);
 });
 
 it.each([

@@ -48,6 +48,6 @@ export function teamRule(store: Store): SpaceRule {
 
 /** A file has no levels of its own, so its owner finds it in the recycle bin. */
 function leaveCopy({ spaces, recycleBin }: Store, file: DriveFile): void {
-  if (file.size > spaces.freeBytes(file.space)) throw new Refusal(resultCodes.noSpaceLeft);
+  if (file.size > spaces.freeBytes(file.space)) throw new Refusal(resultCodes.teamSpaceFull);
   recycleBin.putCopy(file, recycleBinLifetime);
 }

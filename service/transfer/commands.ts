@@ -125,6 +125,7 @@ function announceUpload(
   if (size > LARGEST_FILE) throw new Refusal(resultCodes.fileTooLarge);
   // To read it first would take minutes, so its sender asks whether it can fit at all.
   if (!sha && size > 0) {
+    if (store.uploads.hasPlace({ uin: account.uin, folder: folder.id, name, size })) return {};
     checkSpace(context, folder, size);
     blobs.checkDiskRoom(size);
     return {};

@@ -55,6 +55,9 @@ it('says of a file that nobody has read yet whether it can fit, and keeps no pla
     user.command('DiskFileUpload', { pdir_key: user.mainFolder, filename: 'film', file_size });
   await expect(ask(11)).rejects.toMatchObject({ ret: resultCodes.noSpaceLeft });
   expect([await ask(10), await ask(10)]).toEqual([{}, {}]);
+  // A client that has crashed asks anew for what has its place.
+  await announce(user, 'film', randomBytes(10));
+  expect(await ask(10)).toEqual({});
 });
 
 it('takes blocks in any order, and makes the file with the last one', async () => {

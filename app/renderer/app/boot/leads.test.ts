@@ -3,9 +3,10 @@ import { beforeEach, expect, it, vi } from 'vitest';
 import { store } from '@core/store';
 import { startTestWindow } from '@core/testWindow';
 import { provideDialogs } from '@core/user/windowDialogs';
+import { teamModule } from '@features/team';
 import { navModule } from '@frame/navModule';
 import { resultCodes, resultText, wayOn } from '@protocol/resultCodes';
-import { provideLeads, tellFailure, zvToast, type ToastOptions } from '@shared/ui';
+import { leadOf, provideLeads, tellFailure, zvToast, type ToastOptions } from '@shared/ui';
 import { leads } from './leads';
 
 const told: (string | ToastOptions | undefined)[] = [];
@@ -19,7 +20,9 @@ beforeEach(() => {
     'relq.invoke': async () => ({ uin: 1, space_clean_info: { user_status: status } }),
   });
   if (!store.hasModule('nav')) store.registerModule('nav', navModule);
+  if (!store.hasModule('team')) store.registerModule('team', teamModule);
   store.commit('nav/setCurModAlias', 'disk');
+  store.commit('control/switchDiskMode', 'person');
   vi.spyOn(zvToast, 'error').mockImplementation((toast) => void told.push(toast));
   vi.spyOn(window, 'open').mockImplementation((url) => (opened.push(String(url)), null));
   provideDialogs({
@@ -47,12 +50,24 @@ it.each(Object.entries(ways))('leads on from %s', (name, [text, action, place]) 
   expect([store.state.nav.curModAlias, ...opened].join(' ')).toContain(place);
 });
 
+it("leads to a full team's bin only from the team, and from there to no other", () => {
+  const { noSpaceLeft, teamSpaceFull } = resultCodes;
+  const led = (mode: 'person' | 'team') => {
+    store.commit('control/switchDiskMode', mode);
+    return [noSpaceLeft, teamSpaceFull].map((ret) => Boolean(leadOf({ ret })));
+  };
+  expect([led('person'), led('team')]).toEqual([
+    [true, false],
+    [false, true],
+  ]);
+});
+
 it('knows a way on from each refusal that has one, and only says the others', () => {
   const [led, others] = [true, false].map((isLed) =>
     Object.entries(resultCodes).filter(([, code]) => Boolean(wayOn(code)) === isLed),
   );
   expect(led!.map(([name]) => name).sort()).toEqual(
-    [...Object.keys(ways), 'accountRestricted'].sort(),
+    [...Object.keys(ways), 'accountRestricted', 'teamSpaceFull'].sort(),
   );
   for (const [, ret] of others!) tellFailure({ ret, msg: resultText(ret) });
   expect(told).toEqual(others!.map(([, code]) => resultText(code)));

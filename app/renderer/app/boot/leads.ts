@@ -12,9 +12,27 @@ const isInTeam = () => store.state.control.diskMode === 'team';
 const leadTo = (name: string, view: typeof recycle) =>
   isShown(view.alias) ? undefined : { name, go: () => showView(view, () => {}) };
 
+/** The team may have been left by the time somebody goes there. */
+function leadToTeamBin() {
+  const team = store.state.team.curTeamNode;
+  const lead = leadTo('清理回收站', teamRecycle);
+  return (
+    lead && {
+      ...lead,
+      go() {
+        if (!isInTeam() || store.state.team.curTeamNode !== team)
+          void store.dispatch('team/switchTeam', team);
+        lead.go();
+      },
+    }
+  );
+}
+
 /** How this window takes the user to where they can do something about a refusal. */
 export const leads: Leads = {
-  recycleBin: () => leadTo('清理回收站', isInTeam() ? teamRecycle : recycle),
+  // What another space's bin holds is not in the way, and emptying it can't be undone.
+  recycleBin: () => (isInTeam() ? undefined : leadTo('清理回收站', recycle)),
+  teamRecycleBin: () => (isInTeam() ? leadToTeamBin() : undefined),
   safebox: () => leadTo('打开保险箱', safebox),
   appeal: () => ({
     name: '申诉',

@@ -9,6 +9,7 @@ export { stepTab } from './stepTab';
 export {
   leading,
   leadOf,
+  leadOfFullSpace,
   linkOn,
   provideLeads,
   tellFailure,

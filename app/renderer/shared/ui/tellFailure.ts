@@ -1,4 +1,4 @@
-import { wayOn, type WayOn } from '@protocol/resultCodes';
+import { resultCodes, wayOn, type WayOn } from '@protocol/resultCodes';
 import { failureText } from '../base/failureText';
 import { zvToast, type ToastOptions } from './dialogs';
 
@@ -22,6 +22,12 @@ export function provideLeads(all: Leads): void {
 export function leadOf(failure: unknown): Lead | undefined {
   const way = wayOn((Object(failure) as { ret?: number }).ret ?? 0);
   return way && leads[way]?.();
+}
+
+/** The way on from the full space that is shown. */
+export function leadOfFullSpace(): Lead | undefined {
+  const { noSpaceLeft, teamSpaceFull } = resultCodes;
+  return leadOf({ ret: noSpaceLeft }) ?? leadOf({ ret: teamSpaceFull });
 }
 
 /** Says why something failed, and offers the way on, if there is one. */

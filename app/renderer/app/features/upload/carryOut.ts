@@ -56,8 +56,9 @@ export async function carryOut(wish: UploadWish): Promise<void> {
         wish: wish.uniqueId_,
       });
       if (!destDir) addBatchTasks(tasks);
+      const isStopped = tasks.length === 0 && items.some(({ _choice }) => _choice !== 'skip');
       // Each has a row of its own, which says why it can't be read.
-      for (const path of apart) {
+      for (const path of isStopped ? [] : apart) {
         const own = { name: itemsText(path, 1), paths: [path], destDir: folder };
         addWish({ ...wish.options, ...own, isAnnounced: false, restored: undefined });
       }

@@ -83,7 +83,9 @@ function processor(destination: Destination): UploadProcessor {
     },
 
     handleUploadError(task) {
-      if (task.getErrorInfo().ret !== resultCodes.noSpaceLeft) return;
+      const { noSpaceLeft, teamSpaceFull } = resultCodes;
+      const { ret } = task.getErrorInfo();
+      if (ret !== noSpaceLeft && ret !== teamSpaceFull) return;
       store.commitIfLoaded('manager/setSpaceNotEnough', true);
     },
   };

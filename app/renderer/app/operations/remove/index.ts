@@ -1,10 +1,9 @@
 import { announce } from '@core/changes';
 import { store } from '@core/store';
-import { resultCodes } from '@protocol/resultCodes';
 import type { FileNode } from '@shared/model/fileNode';
 import { request } from '@shared/requests/request';
 import { driveSpace, type Space } from '@shared/spaces';
-import { leading, leadOf, showWhile, tellFailure, zvConfirm, zvToast } from '@shared/ui';
+import { leading, leadOfFullSpace, showWhile, tellFailure, zvConfirm, zvToast } from '@shared/ui';
 import { closeWithSafebox } from '../closeWithSafebox';
 import { callerSpace, listOf, type Nodes, type OperatorOptions } from '../operatorOptions';
 import { runBatch, type BatchTexts } from '../runBatch';
@@ -48,9 +47,16 @@ export function remove(items: Nodes, options: OperatorOptions): Promise<FileNode
 function textsFor(space: Space): BatchTexts {
   const isFull = space === driveSpace && store.getters['userInfo/spaceNotEnough'];
   const lacksSpace = isFull || store.state.manager?.spaceNotEnough;
-  const lead = lacksSpace && space.hasRecycleBin && leadOf({ ret: resultCodes.noSpaceLeft });
+  const lead = lacksSpace && space.hasRecycleBin && leadOfFullSpace();
   if (!lead) return texts;
-  return { ...texts, success: leading(lead, `${texts.success}，清空回收站后才会释放空间`) };
+  const message = `${texts.success}，清空回收站后才会释放空间`;
+  return {
+    ...texts,
+    // It ends the message before it, so not before it shows.
+    get success() {
+      return leading(lead, message);
+    },
+  };
 }
 
 async function removeFiles(nodes: FileNode[], { mod, contents }: OperatorOptions, space: Space) {

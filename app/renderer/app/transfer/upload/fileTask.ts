@@ -27,6 +27,7 @@ const FILE_CHANGED = [-8006, -89004];
 const NEVER_FITS: unknown[] = [
   resultCodes.noSpaceLeft,
   resultCodes.ownerSpaceFull,
+  resultCodes.teamSpaceFull,
   resultCodes.serviceDiskFull,
   resultCodes.fileTooLarge,
 ];
@@ -195,7 +196,7 @@ export class FileTask extends zvTask {
     this.fileNode_.placeIn(this.placement_.destDir);
     checkNotGone(this.placement_.destDir, this.retried_);
     if (!isOver()) await this.lookAtFileAgain_();
-    if (!isOver() && !this.uploadInfo_) await this.examine_();
+    if (!isOver() && !this.uploadInfo_) await this.examine_(isOver);
     const md5 = await this.fileMd5Promise_;
     if (!isOver()) await this.preUpload_(md5, isOver);
   }
@@ -224,14 +225,14 @@ export class FileTask extends zvTask {
     this.processed_ = 0;
   }
 
-  private async examine_(): Promise<void> {
+  private async examine_(isOver: () => boolean): Promise<void> {
     this.wasRead_ = true;
     readAhead(this.engine_, this.comingFiles_(), this.fileNode_.getCategory());
     const read = await takeReading(this.fileNode_);
     if (!read) {
       // Nobody has told the date of such a small one yet: an empty one, or one that has grown.
       if (this.size_ <= LARGEST_ENCLOSED_CONTENT) await this.lookAtFileAgain_();
-      return this.examineAlone_();
+      return this.examineAlone_(isOver);
     }
     const { sha1, size } = read;
     this.fileSha1_ = { list: [sha1, sha1], blockSize: this.engine_.lastUploadBlockSize, size };
@@ -249,9 +250,10 @@ export class FileTask extends zvTask {
     }
   }
 
-  private async examineAlone_(): Promise<void> {
+  private async examineAlone_(isOver: () => boolean): Promise<void> {
     if (this.size_ <= LARGEST_WITH_MD5) this.fileMd5Promise_ ??= this.calcMd5_();
     else await this.checkFits_();
+    if (isOver()) return;
     const details = readMediaDetails(this.fileNode_, this.engine_);
     const { size } = await this.calcSHA_(this.engine_.lastUploadBlockSize);
     this.learnSize_(size);

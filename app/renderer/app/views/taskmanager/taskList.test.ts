@@ -63,7 +63,7 @@ it('shows to a user who is in, is walked by keyboard, and the next task has it w
 
   await store.dispatch('manager/loadOfflineTasks', true);
   await press('Home');
-  while (current()[0] !== 'far.zip') await press('ArrowDown');
+  for (let steps = 0; steps < 20 && current()[0] !== 'far.zip'; steps++) await press('ArrowDown');
   await press('Delete');
   expect(document.querySelector('[role=dialog]')?.textContent).toContain('far.zip');
 
