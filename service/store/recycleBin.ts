@@ -270,7 +270,7 @@ export class RecycleBin {
 
   /** A folder stays, empty but with its levels, while something is in the bin that was deleted from it. */
   private purgeSome(entry: number): void {
-    const removes = (statement: string) => this.database.prepare(statement).run(entry).changes > 0;
+    const remove = (statement: string) => this.database.prepare(statement).run(entry).changes;
     const files = `DELETE FROM files WHERE id IN (
       SELECT id FROM files WHERE recycled = ? LIMIT ${ITEMS_OF_STEP})`;
     const emptyFolders = `DELETE FROM folders WHERE id IN (
@@ -281,7 +281,8 @@ export class RecycleBin {
       ORDER BY id DESC LIMIT ${ITEMS_OF_STEP})`;
     const emptyEntry = `DELETE FROM recycle_bin
       WHERE id = ? AND NOT EXISTS (SELECT 1 FROM folders WHERE recycled = recycle_bin.id)`;
-    if (![files, emptyFolders, emptyEntry].some(removes)) this.setState(entry, 'restored');
+    if (remove(files) === ITEMS_OF_STEP || remove(emptyFolders) > 0) return;
+    if (remove(emptyEntry) === 0) this.setState(entry, 'restored');
   }
 
   private setState(entry: number, state: RecycleEntry['state']): void {
