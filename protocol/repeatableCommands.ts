@@ -2,7 +2,7 @@ import { commandNumbers, type CommandMessages } from './generated/messages';
 
 /**
  * Commands that only read, or leave the same behind however often they come. All others act once: they
- * carry an id, under which the service keeps their answer for a repetition.
+ * carry an id, under which the service keeps their answer for a repetition; `lostAnswers.test.ts` tries each.
  */
 const names = [
   'ClipBoardView',

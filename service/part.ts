@@ -5,8 +5,8 @@
  * - A command is a function under its name in the part's `commands`, or in `slowCommands` if it has to wait
  *   (`commands/index.ts`).
  * - An address is a function in its `roads` under its method and path, as "GET /disk"; `pageRoads` makes
- *   those of pages. `browserCaller` says who asks. A browser that lacks the independent password may only
- *   add.
+ *   those of pages (`site/index.ts`). `browserCaller` says who asks. A browser that lacks the independent
+ *   password may only add.
  * - Each has a line in `rights/testing/lines.ts`, by which everybody who may not know of an item tries it.
  *
  * What comes from outside has passed `http/admission.ts` (host and origin, before a body is read) by then,

@@ -1,7 +1,7 @@
 /**
- * A page is a route that calls `showPage` or `showPanel`, behind `forMembers`, or `forDriveOwners` where it
- * shows files. `tests/e2e/serviceAddresses.test.ts` finds the client's addresses in its source and opens
- * them all.
+ * A page is a route that calls `showPage` or `showPanel`: behind `forMembers` if it is for people who are
+ * signed in, behind `forDriveOwners` if it shows files. `tests/e2e/serviceAddresses.test.ts` finds the client's
+ * addresses in its source and opens them all.
  */
 import type { ServiceCore, ServicePart } from '../part';
 import { cleanUpRoutes } from './cleanUp';

@@ -20,6 +20,7 @@ export { default as ZvCheckbox } from './items/ZvCheckbox.vue';
 export { clickedItem, type ItemEvents } from './items/itemClicks';
 export { itemDrag } from './items/itemDrag';
 export { useItem } from './items/useItem';
+export { cells } from './list/cells';
 export { useItemList, type ItemList, type ItemListEvents } from './list/itemList';
 export { keepFilled } from './list/keepFilled';
 export { leaveKeysToItems } from './list/leaveKeysToItems';

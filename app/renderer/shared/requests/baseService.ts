@@ -1,7 +1,8 @@
 /**
  * How a window asks the service. A command is a method in the fitting group of this folder, which says
  * `service.send('PwdAdd', { pwd_md5 })`; its types and number come from `protocol/`. Only what the engine's own
- * copy of the lists has to follow is a typed call of the core SDK instead, as in `service.disk()`.
+ * copy of the lists has to follow is a typed call of the core SDK instead, as in `service.disk()`. `asked.ts`
+ * shows the user what is under way.
  *
  * Callers take the service of their space, `namespace('PERSON')` or `namespace('ZYVO_TEAM')`, or that of one
  * team by `ofTeam`.

@@ -5,15 +5,17 @@ import { h, KeepAlive, nextTick, ref, shallowRef } from 'vue';
 import { FileNode } from '@shared/model/fileNode';
 import { kitPlugin } from '../plugin';
 import { awaitsAll } from '../selection/nodeSelection';
+import { cells } from './cells';
 import { selectForKey } from './listBox';
 import ZvList from './ZvList.vue';
 
+const listHeader = { items: [{ text: '修改时间', name: 'time', cell: cells.time }] };
 let folder: FileNode;
 let list: ReturnType<typeof mountList>;
 
 function mountList(hasLoadDone = true, loadAll = async () => true) {
   return mount(ZvList, {
-    props: { nodeList: folder.getKidNodes(), selectable: true, hasLoadDone, loadAll },
+    props: { nodeList: folder.getKidNodes(), listHeader, selectable: true, hasLoadDone, loadAll },
     global: { plugins: [kitPlugin] },
     attachTo: document.body,
   });
@@ -78,7 +80,7 @@ it('shows the same items when its page comes back, though others above them have
   const nodeList = shallowRef<FileNode[]>([...folder.getKidNodes()]);
   const loadAll = async () => true;
   const page = {
-    render: () => h(ZvList, { nodeList: nodeList.value, hasLoadDone: true, loadAll }),
+    render: () => h(ZvList, { nodeList: nodeList.value, listHeader, hasLoadDone: true, loadAll }),
   };
   const otherPage = { render: () => h('p') };
   const isShown = ref(true);

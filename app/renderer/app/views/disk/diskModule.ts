@@ -1,13 +1,14 @@
 import { monitor } from '@shared/base/monitor';
 import { FileNode } from '@shared/model/fileNode';
 import { pause } from '@shared/base/pause';
+import { shownName } from '@shared/base/shownName';
 import { driveSpace, type FolderPage } from '@shared/spaces';
 import type { Position } from '@shared/ui';
 import { defineModule } from '@core/defineModule';
 import { emitter } from '@core/emitter';
 import { here } from '@core/place';
 import { store } from '@core/store';
-import type { ListHeader } from '@kit';
+import type { ListColumn, ListHeader } from '@kit';
 import { pasteAvaliable } from '@operations/copyPaste';
 import { folderOptions, folderView, setRoot, type FolderViewState } from '../recipe';
 
@@ -101,12 +102,10 @@ export const diskModule = defineModule({
 
 type RootKeys = { main_dir_key?: string | null; root_dir_key?: string | null };
 
-const uploader = {
+const uploader: ListColumn = {
   text: '上传者',
   name: 'uploader',
-  sortable: false,
-  reverse: false,
-  sortField: 3,
+  cell: (node) => shownName(node.getExtInfo().upload_nickname ?? ''),
 };
 
 /** Only its files tell that a folder collects them from other people. */

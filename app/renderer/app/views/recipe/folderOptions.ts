@@ -1,10 +1,12 @@
+import { cells } from '@kit';
+
 /** The columns and the order that the drive, the safebox and team spaces have in common. */
 export const folderOptions = {
   sortField: 2,
   headerItems: [
     { text: '名称', name: 'name', sortable: true, reverse: true, sortField: 2 },
-    { text: '上次修改时间', name: 'time', sortable: true, reverse: false, sortField: 1 },
-    { text: '大小', name: 'size', sortable: false, reverse: false, sortField: 3 },
+    { text: '上次修改时间', name: 'time', cell: cells.time, sortable: true, sortField: 1 },
+    { text: '大小', name: 'size', cell: cells.size },
   ],
   sortMenu: [
     { name: '文件名', value: 2, reverse: true },

@@ -1,3 +1,4 @@
+import { cells } from '@kit';
 import type { ViewOptions } from './viewParts';
 
 /** The columns, orders and menu of the empty area that the views of the libraries have in common. */
@@ -5,8 +6,8 @@ export const libraryOptions: Omit<ViewOptions<unknown>, 'alias'> = {
   sortField: 1,
   headerItems: [
     { text: '名称', name: 'name', sortable: true, reverse: true, sortField: 2 },
-    { text: '上次修改时间', name: 'time', sortable: true, reverse: false, sortField: 1 },
-    { text: '大小', name: 'size', sortable: true, reverse: false, sortField: 4 },
+    { text: '上次修改时间', name: 'time', cell: cells.time, sortable: true, sortField: 1 },
+    { text: '大小', name: 'size', cell: cells.size, sortable: true, sortField: 4 },
   ],
   sortMenu: [
     { name: '文件名', value: 2, reverse: true },

@@ -2,11 +2,13 @@ import { defineModule } from '@core/defineModule';
 import { emitter } from '@core/emitter';
 import { here } from '@core/place';
 import { Listing } from '@core/listing';
+import { cells } from '@kit';
 import { chooseFilesDialog } from '@features/chooseFiles';
 import { createGroup, fetchGroups, unnamedGroup, userAsMember } from '@features/groups';
 import { newDriveRoot } from '@features/upload/destinations';
 import { resultCodes, resultText } from '@protocol';
 import { report } from '@shared/base/report';
+import { shownName } from '@shared/base/shownName';
 import { support } from '@shared/base/support';
 import { FileNode } from '@shared/model/fileNode';
 import { groupOf, type ShareDirNode } from '@shared/model/shareDirNode';
@@ -50,8 +52,8 @@ const view = folderView<SharedirState>({
   sortReverse: (sortField, ascending) => (sortField === BY_NAME ? !ascending : ascending),
   headerItems: [
     { text: '名称', name: 'name', sortable: true, reverse: true, sortField: BY_NAME },
-    { text: '共享人', name: 'owner', sortable: false },
-    { text: '上次修改时间', name: 'time', sortable: true, reverse: false, sortField: BY_TIME },
+    { text: '共享人', name: 'owner', cell: (node) => shownName(node.getOwnerNickname() || '-') },
+    { text: '上次修改时间', name: 'time', cell: cells.time, sortable: true, sortField: BY_TIME },
   ],
   sortMenu: [
     { name: '文件名', value: BY_NAME, reverse: true },
