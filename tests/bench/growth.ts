@@ -115,7 +115,7 @@ async function measureLibraries(drive: { address: string; user: TestUser; costs:
     const process = fork(client, [address, JSON.stringify(user.tickets), folder]);
     await once(process, 'message');
     return {
-      async ask(order: number | 'memory'): Promise<number> {
+      async ask(order: number | 'group' | 'memory'): Promise<number> {
         process.send(order);
         const [answer] = (await once(process, 'message')) as [number];
         return answer;
@@ -145,6 +145,9 @@ async function measureLibraries(drive: { address: string; user: TestUser; costs:
     }
   }
   await delay(REST);
+  const group = [];
+  for (let round = 0; round < ROUNDS; round += 1) group.push(await second.ask('group'));
+  costs['a picture group, ms'] = Math.min(...group);
   costs["memory of the client's engine then, MB"] = await second.ask('memory');
   await second.end();
   rmSync(folder, { recursive: true, force: true });

@@ -1,6 +1,6 @@
 import { readdirSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
-import { afterAll, beforeAll, describe, expect, it, onTestFinished } from 'vitest';
+import { afterAll, beforeAll, describe, expect, it, onTestFinished, vi } from 'vitest';
 import type { ListingRecord } from '@bridge';
 import { resultCodes, resultText } from '@protocol';
 import { startTestService, type TestService, type TestUser } from '@service/testing';
@@ -210,17 +210,20 @@ describe('the local database', () => {
   });
 });
 
-it('cuts the later pages of a picture group from what its first page brought', async () => {
+it('asks for a picture group page by page, each behind the one before', async () => {
   const { client, main } = await signIn();
   for (const name of ['b', 'c', 'd']) service.addFile(main, `${name}.jpg`);
   const groupPage = async (start: number) => {
     const pages = client.disk.fetchLibFileList(2, 1, {}, { ...byName, start, count: 2 });
     return parsed((await answers(pages, 1))[0]).FileItem_items.map((file) => file.filename);
   };
+  const listed = vi.spyOn(service.store.libraries, 'list');
   expect(await groupPage(0)).toEqual(['b.jpg', 'c.jpg']);
   service.addFile(main, 'a.jpg');
-  expect(await groupPage(2)).toEqual(['d.jpg']);
+  expect(await groupPage(1)).toEqual(['c.jpg', 'd.jpg']);
   expect(await groupPage(0)).toEqual(['a.jpg', 'b.jpg']);
+  // One more than wanted, to know whether any follow.
+  expect(listed.mock.calls.map(([{ count }]) => count)).toEqual([3, 2, 3]);
 });
 
 it('pages a library by its endings, sizes and times', async () => {

@@ -14,7 +14,7 @@ import type { NativeRecord } from '@native/api/core';
 import { Invoker } from './build';
 import { answerSelection, type Selected, type SelectionOptions } from './answerSelection';
 import { isListName } from './listNames';
-import { fileOrder, safeBoxOrder, shareOrder, type Comparator } from './listOrder';
+import { safeBoxOrder, shareOrder, type Comparator } from './listOrder';
 import {
   envelope,
   listingEnvelope,
@@ -27,6 +27,16 @@ import { SdkReadbale } from './sdkReadbale';
 
 const PICTURES = 2;
 
+interface ShownGroup {
+  key: string;
+  files: NativeRecord[];
+  /** Tells the service where the next page begins. */
+  version: string;
+  isWhole: boolean;
+}
+
+const nothingShown: ShownGroup = { key: '', files: [], version: '', isWhole: false };
+
 type NativeSafeBox = SafeBoxRecord<NativeRecord, NativeRecord>;
 
 /**
@@ -35,7 +45,7 @@ type NativeSafeBox = SafeBoxRecord<NativeRecord, NativeRecord>;
  */
 export class DriveListings extends Invoker {
   /** The picture group that was listed last, in the order that was asked for. */
-  private shownGroup_?: { key: string; files: NativeRecord[] };
+  private shownGroup_?: ShownGroup;
 
   /** Asks for a list and listens to it in one call, for which a page need not wait. */
   followList(
@@ -295,7 +305,7 @@ export class DriveListings extends Invoker {
     params: LoadParams,
   ): SdkReadbale<JsonEnvelope<LibraryRecord>> {
     const result = new SdkReadbale<JsonEnvelope<LibraryRecord>>();
-    this.sortedGroup_(groupId, params)
+    this.groupUntil_(groupId, params)
       .then((files) => {
         const page = files.slice(params.start, params.start + params.count);
         result.setValue(libraryPage(page, files.length, params, 'final'));
@@ -304,14 +314,18 @@ export class DriveListings extends Invoker {
     return result;
   }
 
-  /** Later pages are cut from what the first one brought. */
-  private async sortedGroup_(groupId: number, params: LoadParams): Promise<NativeRecord[]> {
+  /** The group's files up to the end of the page. Only what no page before has brought is asked for. */
+  private async groupUntil_(groupId: number, params: LoadParams): Promise<NativeRecord[]> {
     const key = [groupId, params.sortField, params.sortReverse].join();
-    if (params.start > 0 && this.shownGroup_?.key === key) return this.shownGroup_.files;
-    const { file_list: files } = await this.fetchGroupImage(groupId);
-    if (params.sortField) files.sort(fileOrder(params));
-    this.shownGroup_ = { key, files };
-    return files;
+    const isShown = params.start > 0 && this.shownGroup_?.key === key;
+    const { files, version, isWhole } = isShown ? this.shownGroup_! : nothingShown;
+    const count = params.start + params.count - files.length;
+    if (isWhole || count <= 0) return files;
+    const request = { ...params, count };
+    const answer = await this.sdk_.invoke('fetchGroupPage', groupId, request, version);
+    const known = [...files, ...answer[0]];
+    this.shownGroup_ = { key, files: known, version: answer[1], isWhole: answer[2] };
+    return known;
   }
 
   private listDir_(

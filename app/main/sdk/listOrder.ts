@@ -6,21 +6,9 @@ const { compareNames } = loadCoreSdk();
 
 /**
  * The orders of lists that are sorted here, not in the local database. Items that are equal come in
- * the ascending order of their keys; shares keep the order in which they came.
+ * the ascending order of their keys; shares keep the order in which they came. The safebox sorts times the
+ * other way round than the drive does.
  */
-export function fileOrder({ sortField, sortReverse }: PageRequest): Comparator {
-  const newestFirst = sortReverse ? 1 : -1;
-  const takenFirst = sortReverse ? -1 : 1;
-  const compare: Comparator | undefined = {
-    1: byNumber((file) => Number(file.file_mtime), newestFirst),
-    2: byName('filename', sortReverse),
-    3: byNumber(timeTaken, takenFirst),
-    4: byNumber((file) => Number(file.file_size), newestFirst),
-  }[sortField];
-  return thenBy(compare, 'file_id');
-}
-
-/** The safebox sorts times the other way round than the drive does. */
 export function safeBoxOrder(kind: 'dir' | 'file', params: Partial<PageRequest>): Comparator {
   const { sortField = 0, sortReverse = false } = params;
   const [name, time, key] =
@@ -41,11 +29,6 @@ export function shareOrder({ sortField, sortReverse }: PageRequest): Comparator 
     1: byNumber((share) => Number(share.share_time), sortReverse ? 1 : -1),
     2: byName('share_name', sortReverse),
   }[sortField];
-}
-
-function timeTaken(file: NativeRecord): number {
-  const details = file.ext_info as { take_time?: number } | undefined;
-  return details?.take_time || Number(file.file_ctime);
 }
 
 /** The largest first with direction 1, the smallest first with -1. */

@@ -54,6 +54,8 @@ export interface CoreResults {
   /** One page of a library, sorted, with the count of all files that have a wanted ending. */
   fetchLibraryPage: [files: NativeRecord[], total: number, complete: boolean, source: number];
   fetchGroupImage: [files: NativeRecord[]];
+  /** The next files of a picture group, sorted. */
+  fetchGroupPage: [files: NativeRecord[], version: string, complete: boolean];
   fetchSafeBoxList: [
     dirs: NativeRecord[],
     files: NativeRecord[],

@@ -203,7 +203,7 @@ export class DriveLists {
   }
 
   private known_(list: string): Promise<KnownList> {
-    const none = { version: '', removals: 0 };
+    const none = { version: '', deeds: 0 };
     if (list.startsWith(FOLDER)) return Promise.resolve(none);
     return this.cache_.call('known', list).catch(() => none);
   }

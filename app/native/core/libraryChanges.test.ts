@@ -139,3 +139,31 @@ it('keeps the newer of two answers, whichever comes first', async () => {
     asked.mockRestore();
   }
 });
+
+it('shows its own changes before the service is asked, whatever that says of the time before them', async () => {
+  const service = await startTestService();
+  onTestFinished(() => service.remove());
+  const user = await service.addUser('mira');
+  const lists = startLists(user, []);
+  const list = lists.library(DOCUMENTS);
+  const request = { start: 0, count: 9, sortField: 2, sortReverse: true };
+  const files = ['a', 'b', 'c'].map((name) => {
+    const { key: file_id } = service.addFile(user.mainFolder, `${name}.txt`);
+    return { file_id, pdir_key: user.mainFolder };
+  });
+  const shown = async () => {
+    const pages: string[] = [];
+    await lists.read({ list, request }, (page) => {
+      pages.push(page.files.map((file) => JSON.parse(file).filename as string).join(' '));
+    });
+    return pages;
+  };
+  await shown();
+  const [a, b, c] = files;
+  lists.renamed({ dirs: [], files: [{ ...a, filename: 'z.txt' }] });
+  lists.moved({ dirs: [], files: [a!, b!] }, 'elsewhere');
+  lists.removed({ dirs: [], files: [c!] });
+  expect((await shown())[0]).toBe('b.txt z.txt');
+  // The service knows nothing of all that.
+  expect(await shown()).toEqual(['a.txt b.txt c.txt', 'a.txt b.txt c.txt']);
+});

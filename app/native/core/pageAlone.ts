@@ -21,9 +21,9 @@ export async function askForPage(
 ): Promise<ListPage | undefined> {
   const { list, request, suffixes } = query;
   if (request?.count === undefined) return undefined;
-  const { column, ascending } = orderOf(query) ?? asItCame;
   const { start = 0, count } = request;
   if (list.startsWith(FOLDER)) {
+    const { column, ascending } = orderOf(query) ?? asItCame;
     const sort_field = folderOrders[column];
     if (!sort_field) return undefined;
     // Times run from the newest on where they aren't reversed, names from the first.
@@ -35,14 +35,19 @@ export async function askForPage(
     const totals = { dirs: listing.total_dir_count ?? 0, files: listing.total_file_count ?? 0 };
     return { dirs: texts(listing.dir_list), files: texts(listing.file_list), totals };
   }
-  const sort_type = libraryOrders[column];
-  if (!sort_type || start > 0 || suffixes?.length) return undefined;
-  const lib_id = Number(subjectOf(list));
-  const wanted = { lib_id, count, sort_type, is_desc_order: !ascending };
+  const order = libraryOrderOf(query);
+  if (!order.sort_type || start > 0 || suffixes?.length) return undefined;
+  const wanted = { lib_id: Number(subjectOf(list)), count, ...order };
   const { FileItem_items: files, finish_flag } = await caller.call('LibNewPageListGet', wanted);
   // How many follow isn't said, only that there are some.
   const total = (files?.length ?? 0) + (finish_flag ? 0 : 1);
   return { dirs: [], files: texts(files), totals: { dirs: 0, files: total } };
+}
+
+/** The order of a library's list as the service names it. */
+export function libraryOrderOf(query: ListQuery) {
+  const { column, ascending } = orderOf(query) ?? asItCame;
+  return { sort_type: libraryOrders[column], is_desc_order: !ascending };
 }
 
 function texts(items: (DirItem | FileItem)[] = []): string[] {

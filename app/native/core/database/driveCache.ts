@@ -20,8 +20,8 @@ import { isDamage, isStorageFault, openCache, openMemoryCache, removeCache } fro
 export interface KnownList {
   /** By it the service knows what has changed since; empty when the list isn't known. */
   version: string;
-  /** What was removed here until then shows in the answer. */
-  removals: number;
+  /** What was done here until then shows in the answer. */
+  deeds: number;
 }
 
 /** What the service answered, and the page that was asked for; `code` tells why there is none. */
@@ -40,6 +40,12 @@ interface Items {
 /** An item's new record, of its kind; neither when it has left the list. */
 type Change = Partial<Record<keyof Items, PlainRecord>>;
 
+/** The file's new fields; none when it was removed. */
+interface Deed {
+  number: number;
+  fields?: PlainRecord;
+}
+
 const MOST_LISTS = 5000;
 
 /**
@@ -57,15 +63,15 @@ export class DriveCache {
    */
   private readonly changes_ = new Map<string, Map<string, Change>>();
   /**
-   * What was removed here from the libraries, and as which removal. Their lists stay as the service gave them,
-   * or what it says has changed since would not fit.
+   * What was done here to the files of the libraries, by their keys. The lists themselves stay as the service
+   * gave them, or what it says has changed since would not fit.
    */
-  private readonly removed_ = new Map<string, Map<string, number>>();
-  private removals_ = 0;
-  /** Libraries without what was removed. */
-  private readonly left_ = new WeakMap<
+  private readonly deeds_ = new Map<string, Map<string, Deed>>();
+  private latestDeed_ = 0;
+  /** Libraries as they are after that. */
+  private readonly current_ = new WeakMap<
     EntryTable,
-    { from: unknown; size: number; files: EntryTable }
+    { deeds: unknown; latest: number; files: EntryTable }
   >();
   private path_ = '';
 
@@ -110,11 +116,11 @@ export class DriveCache {
   read(query: ListQuery): ListPage | undefined {
     this.teach_(query.list);
     const list = this.store_.find(query.list);
-    return list && pageOf({ ...list, files: this.leftOf_(query.list, list.files) }, query);
+    return list && pageOf({ ...list, files: this.currentOf_(query.list, list.files) }, query);
   }
 
   known(list: string): KnownList {
-    return { version: this.store_.versionOf(list), removals: this.removals_ };
+    return { version: this.store_.versionOf(list), deeds: this.latestDeed_ };
   }
 
   /**
@@ -132,7 +138,7 @@ export class DriveCache {
         : this.saveLibrary_(query.list, answer, digest, known);
       if (isSaved !== true) return isSaved;
     }
-    this.forgetRemovals_(query.list, known.removals);
+    this.forgetDeeds_(query.list, known.deeds);
     return {
       code: resultCodes.done,
       page: this.read(query) ?? emptyPage(),
@@ -156,19 +162,8 @@ export class DriveCache {
 
   /** The items carry their keys and that of the folder in which they lie. */
   remove(space: string, { dirs, files }: Items): void {
-    const keys = [...dirs.map((dir) => dir.dir_key), ...files.map((file) => file.file_id)];
-    const folders = new Set([...dirs, ...files].map((item) => folderList(space, item.pdir_key)));
-    for (const name of folders) {
-      const changes = this.changesOf_(name);
-      for (const key of keys) changes.set(String(key), {});
-    }
-    this.removals_ += 1;
-    for (const name of this.store_.names(libraryList(space))) {
-      const removed = this.removed_.get(name) ?? new Map<string, number>();
-      this.removed_.set(name, removed);
-      for (const key of keys) removed.set(String(key), this.removals_);
-    }
-    this.paths_.forget(dirs.map((dir) => dir.dir_key));
+    this.takeOut_(space, { dirs, files });
+    this.note_(space, files);
   }
 
   move(space: string, items: Items, destination: string): void {
@@ -177,8 +172,9 @@ export class DriveCache {
       dirs: items.dirs.flatMap((dir) => this.known_(space, dir, 'dirs', dir.dir_key, place)),
       files: items.files.flatMap((file) => this.known_(space, file, 'files', file.file_id, place)),
     };
-    this.remove(space, items);
+    this.takeOut_(space, items);
     this.add(space, destination, moved);
+    this.note_(space, items.files, () => place);
   }
 
   /** The items carry their new names. */
@@ -198,6 +194,7 @@ export class DriveCache {
         files: this.known_(space, file, 'files', file.file_id, name),
       });
     }
+    this.note_(space, files, ({ filename }) => ({ filename }));
   }
 
   /** Records whose names hold the text, letter case ignored. */
@@ -250,20 +247,55 @@ export class DriveCache {
     return true;
   }
 
-  private leftOf_(list: string, files: EntryTable): EntryTable {
-    const removed = this.removed_.get(list);
-    if (!removed) return files;
-    const known = this.left_.get(files);
-    if (known?.from === removed && known.size === removed.size) return known.files;
-    const left = files.without(removed);
-    this.left_.set(files, { from: removed, size: removed.size, files: left });
-    return left;
+  private takeOut_(space: string, { dirs, files }: Items): void {
+    const keys = [...dirs.map((dir) => dir.dir_key), ...files.map((file) => file.file_id)];
+    const folders = new Set([...dirs, ...files].map((item) => folderList(space, item.pdir_key)));
+    for (const name of folders) {
+      const changes = this.changesOf_(name);
+      for (const key of keys) changes.set(String(key), {});
+    }
+    this.paths_.forget(dirs.map((dir) => dir.dir_key));
   }
 
-  private forgetRemovals_(list: string, until: number): void {
-    const later = [...(this.removed_.get(list) ?? [])].filter(([, removal]) => removal > until);
-    if (later.length > 0) this.removed_.set(list, new Map(later));
-    else this.removed_.delete(list);
+  /** Keeps for the libraries what was done to files. */
+  private note_(
+    space: string,
+    files: PlainRecord[],
+    fieldsOf?: (file: PlainRecord) => PlainRecord,
+  ): void {
+    const number = (this.latestDeed_ += 1);
+    for (const name of this.store_.names(libraryList(space))) {
+      const deeds = this.deeds_.get(name) ?? new Map<string, Deed>();
+      this.deeds_.set(name, deeds);
+      for (const file of files) {
+        const key = String(file.file_id);
+        const fields = fieldsOf && { ...deeds.get(key)?.fields, ...fieldsOf(file) };
+        deeds.set(key, { number, fields });
+      }
+    }
+  }
+
+  private currentOf_(list: string, files: EntryTable): EntryTable {
+    const deeds = this.deeds_.get(list);
+    if (!deeds) return files;
+    const latest = this.latestDeed_;
+    const known = this.current_.get(files);
+    if (known?.deeds === deeds && known.latest === latest) return known.files;
+    const before = files.only(deeds);
+    const changed = before.page(0, before.length).flatMap((text) => {
+      const record = JSON.parse(text) as PlainRecord;
+      const { fields } = deeds.get(String(record.file_id))!;
+      return fields ? [{ ...record, ...fields }] : [];
+    });
+    const current = files.without(deeds).inMemory().with(changed);
+    this.current_.set(files, { deeds, latest, files: current });
+    return current;
+  }
+
+  private forgetDeeds_(list: string, until: number): void {
+    const later = [...(this.deeds_.get(list) ?? [])].filter(([, { number }]) => number > until);
+    if (later.length > 0) this.deeds_.set(list, new Map(later));
+    else this.deeds_.delete(list);
   }
 
   /** The list learns what has changed in it. */
@@ -302,7 +334,7 @@ export class DriveCache {
     this.database_ = database;
     this.store_ = new ListStore(database);
     this.changes_.clear();
-    this.removed_.clear();
+    this.deeds_.clear();
     this.paths_ = new FolderPaths(database);
   }
 }

@@ -102,6 +102,17 @@ export class EntryTable {
     return this.filter_((index) => !keys.has(this.entries.keyTexts[index]));
   }
 
+  only(keys: Pick<ReadonlySet<string>, 'has'>): EntryTable {
+    return this.filter_((index) => keys.has(this.entries.keyTexts[index]));
+  }
+
+  /** The same, but what is added to it stays in memory. */
+  inMemory(): EntryTable {
+    const table = new EntryTable(this.entries, new PassingTexts(this.texts_), this.fields_);
+    for (const [name, order] of this.orders_) table.orders_.set(name, order);
+    return table;
+  }
+
   /** With the records added, whose keys it doesn't hold. */
   with(records: readonly PlainRecord[]): EntryTable {
     if (records.length === 0) return this;
@@ -260,6 +271,23 @@ export class EntryTable {
     });
     merged.set(order.subarray(copied), copied + added.length);
     return merged;
+  }
+}
+
+/** Places from this one on are not those of kept texts. */
+const FIRST_PASSING = 2 ** 31;
+
+class PassingTexts implements RecordTexts {
+  private readonly added_: string[] = [];
+
+  constructor(private readonly kept_: RecordTexts) {}
+
+  get(place: number): string {
+    return place < FIRST_PASSING ? this.kept_.get(place) : this.added_[place - FIRST_PASSING];
+  }
+
+  add(text: string): number {
+    return FIRST_PASSING + this.added_.push(text) - 1;
   }
 }
 

@@ -3,6 +3,7 @@ import { CommandFailure } from '../coreCodes';
 import { SERVER } from '../driveLists';
 import type { ListPage, PageRequest } from '../database/listQuery';
 import { DirItem, FileItem, messages, wrap, type PlainRecord } from '../records';
+import { libraryOrderOf } from '../pageAlone';
 import type { CoreContext } from './coreContext';
 import { once, several, type Operations } from './operation';
 
@@ -54,6 +55,19 @@ export function listOperations({ caller, lists }: CoreContext): Operations {
     fetchGroupImage: once(async (groupId: number) => {
       const request = { lib_id: PICTURES, group_id: groupId };
       return [wrap(FileItem, (await caller.call('LibNewPageListGet', request)).FileItem_items)];
+    }),
+
+    /** `version`: that of the page before; none for the first. */
+    fetchGroupPage: once(async (groupId: number, request: PageRequest, version: string) => {
+      const answer = await caller.call('LibNewPageListGet', {
+        lib_id: PICTURES,
+        group_id: groupId,
+        count: request.count,
+        local_version: version,
+        ...libraryOrderOf({ list: lists.library(PICTURES), request }),
+      });
+      const { FileItem_items: files, server_version, finish_flag } = answer;
+      return [wrap(FileItem, files), server_version, finish_flag];
     }),
 
     fetchDir: once(async (dirKey: string) => {

@@ -106,6 +106,13 @@ it.each([
   ['nothing when it is as before', ['b', 'c', 'b'], ['b'], 'b', ['b']],
   ['what was before when that is refused', ['b', 'barred'], ['b', 'barred'], 'b', ['barred']],
   ['the next one when one is refused', ['barred', 'b'], ['barred', 'b'], 'b', ['b']],
+  [
+    'what was before when a failed one may have changed it',
+    ['barred', 'a'],
+    ['barred', 'a'],
+    'a',
+    ['a'],
+  ],
 ])('shows each choice at once, and sends %s', async (_case, wishes, requests, left, told) => {
   let shown = 'a';
   const said: string[] = [];

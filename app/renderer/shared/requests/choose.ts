@@ -13,6 +13,8 @@ interface Choice<Value> {
 interface Line {
   /** What the service has. */
   held: unknown;
+  /** A request has failed since, and may have been carried out. */
+  isUnsure?: boolean;
   latest?: object;
   /** Answers whether the service has taken the latest. */
   turn: Promise<boolean>;
@@ -38,9 +40,11 @@ export async function choose<Value>({ of, from, to, show, send }: Choice<Value>)
   const isLatest = () => line.latest === choice;
   show(to);
   const request = line.turn.then(async () => {
-    if (!isLatest() || line.held === to) return;
+    if (!isLatest() || (line.held === to && !line.isUnsure)) return;
+    line.isUnsure = true;
     await send(to, line.held as Value);
     line.held = to;
+    line.isUnsure = false;
   });
   line.turn = request.then(
     () => true,
