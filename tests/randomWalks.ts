@@ -3,6 +3,8 @@ import { onTestFailed } from 'vitest';
 /** The real ones: a test may have others. */
 const { now } = Date;
 const TIME = 1000;
+/** On a slow machine they take longer. */
+const FEWEST = 5;
 
 /** Numbers from 0 to 1, the same ones for the same seed. */
 export function randomNumbers(seed: number): () => number {
@@ -21,5 +23,5 @@ export async function walkAtRandom(walk: (random: () => number) => unknown): Pro
   // To see a walk again, begin with its seed.
   let seed = start;
   onTestFailed(() => console.error(`The walk with the seed ${seed} went wrong`));
-  for (; now() < start + TIME; seed += 1) await walk(randomNumbers(seed));
+  for (; seed < start + FEWEST || now() < start + TIME; seed += 1) await walk(randomNumbers(seed));
 }

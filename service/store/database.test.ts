@@ -70,6 +70,26 @@ it('has what was once left behind follow its folder before anything is cleared',
   await service.close();
 });
 
+it('knows which notes a saving had copied that an older service had begun', () => {
+  const path = join(folder, 'drive.db');
+  const old = new Sqlite(path);
+  migrate(old, 41);
+  old.pragma('foreign_keys = OFF');
+  const begin = old.prepare(`
+    INSERT INTO tasks (kind, uin, caller, input, state, created)
+      VALUES ('save-share', 1, '{}', '{"folders":["a"],"files":["b","c"]}', ?, 0)`);
+  for (const done of [2, 3, 10]) begin.run(JSON.stringify({ done }));
+  old.close();
+  const updated = openDatabase(path);
+  const states = updated.prepare('SELECT state FROM tasks').pluck().all() as string[];
+  expect(states.map((state) => JSON.parse(state) as object)).toEqual([
+    { done: 2 },
+    { done: 3 },
+    { done: 3, note: 7 },
+  ]);
+  updated.close();
+});
+
 it('leaves a database alone that a newer service wrote', () => {
   const path = join(folder, 'drive.db');
   const newer = new Sqlite(path);

@@ -928,6 +928,17 @@ const steps: readonly string[] = [
         SELECT 1 FROM files WHERE files.sha = content_texts.sha
           AND (name LIKE '%.txt' OR name LIKE '%.text' OR name LIKE '%.md' OR name LIKE '%.csv'));
   `,
+  `
+  -- The saving of a link that is under way now counts its items and the notes after them apart.
+  UPDATE tasks
+    SET state = json_set(state, '$.done', items, '$.note', json_extract(state, '$.done') - items)
+    FROM (
+      SELECT id AS saving,
+        json_array_length(input, '$.folders') + json_array_length(input, '$.files') AS items
+      FROM tasks WHERE kind = 'save-share'
+    )
+    WHERE id = saving AND json_extract(state, '$.done') > items;
+  `,
 ];
 
 /** A newer service has written the database, and this one can't read it. */

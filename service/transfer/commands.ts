@@ -125,7 +125,10 @@ function announceUpload(
   if (size > LARGEST_FILE) throw new Refusal(resultCodes.fileTooLarge);
   // To read it first would take minutes, so its sender asks whether it can fit at all.
   if (!sha && size > 0) {
-    if (store.uploads.hasPlace({ uin: account.uin, folder: folder.id, name, size })) return {};
+    const hasPlace = store.uploads.hasPlace({ uin: account.uin, folder: folder.id, name, size });
+    // What it is to replace may have the same content, and then needs no more.
+    const former = fileToReplace(context, folder, { name, sha, replace, replaced });
+    if (hasPlace || former?.size === size) return {};
     checkSpace(context, folder, size);
     blobs.checkDiskRoom(size);
     return {};

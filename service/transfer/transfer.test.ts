@@ -60,6 +60,21 @@ it('says of a file that nobody has read yet whether it can fit, and keeps no pla
   expect(await ask(10)).toEqual({});
 });
 
+it('lets a file be read for a full drive when what it replaces may have the same content', async () => {
+  const user = await service.addUser('rosa');
+  const content = randomBytes(10);
+  const { file_id, file_sha = '' } = (await upload(user, 'film', content))!;
+  service.store.accounts.setTotalSpace(user.tickets.uin, 10);
+  const replace = (file_size: number, more = {}) =>
+    user.command('DiskFileUpload', {
+      ...{ pdir_key: user.mainFolder, filename: 'film', file_size, ...more },
+      ...{ file_exist_option: 3, replaced_file: { file_id, file_sha: [file_sha] } },
+    });
+  await expect(replace(9)).rejects.toMatchObject({ ret: resultCodes.noSpaceLeft });
+  expect(await replace(10)).toEqual({});
+  expect(await replace(10, { file_sha })).toMatchObject({ file_exist: true, file_id });
+});
+
 it('takes blocks in any order, and makes the file with the last one', async () => {
   const content = randomBytes(3 * blockSize + 5);
   const { check_key: key = '', file_exist } = await announce(mira, 'a', content);

@@ -19,7 +19,7 @@ const views: [name: string, path: string, load: LoadPage][] = [
   ['recycle', '/disk/recycle', () => import('@views/recycle')],
   ['share', '/disk/share', () => import('@views/share')],
   ['safebox', '/disk/safebox', () => import('@views/safebox')],
-  ['note', '/disk/note', loadNotes],
+  ['note', '/disk/note', () => (isOldIE() ? import('@resting/notes') : import('@views/zvnote'))],
   ['sharedir', '/disk/sharedir/:id?', () => import('@views/sharedir')],
   ['taskmanager', '/disk/taskmanager', () => import('@views/taskmanager')],
   ['teamFile', '/team:team(/[^/]+)?:folder(/folder/[^/]+)?', () => import('@views/teamFile')],
@@ -30,13 +30,6 @@ const views: [name: string, path: string, load: LoadPage][] = [
   ['teamRecycle', '/team/:team/recycle', () => import('@views/teamRecycle')],
   ['teamShare', '/team/:team/share', () => import('@views/teamShare')],
 ];
-
-/** The resting upload engine comes along with the notes. */
-async function loadNotes() {
-  const page = isOldIE() ? import('@resting/notes') : import('@views/zvnote');
-  await import('@resting/uploads');
-  return page;
-}
 
 /** Every view is shown within the frame. Without a view in its address the page shows the drive. */
 export function addViewRoutes(frame: Component): void {

@@ -47,10 +47,11 @@ export function tellOfFailure(failure: unknown, message: string, duration?: numb
 
 let endLast = () => {};
 
-/** It waits for the user, who needs no second one. */
-export function leading({ name, go }: Lead, message: string): ToastOptions {
+/** It waits for the user, who needs no second one, while `owner` lasts: what it leads to ends with that. */
+export function leading({ name, go }: Lead, message: string, owner?: Promise<void>): ToastOptions {
   endLast();
   const until = new Promise<void>((resolve) => (endLast = resolve));
+  void owner?.then(endLast);
   return { message, actionText: name, actionClick: go, until };
 }
 

@@ -683,6 +683,18 @@ it("fails a share's folder whose pages never end, and records no plain password"
   expect(restoreDownload(task.toRecord())!.toRecord().protocol_).toEqual(task.toRecord().protocol_);
 });
 
+it('takes the new password of a link for all that was restored from it', async () => {
+  shareAnswer = { file_list: [file] };
+  const protocol = { protocol: true, share_key: 'key', pwd: 'old' } as const;
+  const records = [await run(create(folder, { protocol })), create(file, { protocol })].map(
+    (task) => task.toRecord(),
+  );
+  const [restored, other] = records.map((record) => restoreDownload(record)!);
+  restored!.getLink()!.pwd = 'new';
+  const all = [other, ...restored!.getSubTasks()] as DownloadTask[];
+  expect(all.map((task) => task.getLink()!.pwd)).toEqual(['new', 'new']);
+});
+
 it('goes on with a folder of a share link whose password the service has forgotten', async () => {
   let isKnown = false;
   shareRequest = async (name) => {

@@ -3,7 +3,7 @@ import { stringCipher } from '../records';
 import { commonFields, parseCommonFields } from '../records/commonFields';
 import { fields, number, text } from '../records/storedValues';
 import { TaskState } from '../tasks';
-import type { DownloadOptions, RecordedProgress } from './downloadOptions';
+import type { DownloadOptions, RecordedProgress, ShareProtocolInfo } from './downloadOptions';
 import type { DownloadTask } from './treeTask';
 
 /** What the records of files and folders share. It holds no address, cookie or plain password. */
@@ -89,9 +89,22 @@ function parseShareDir(stored: unknown): DownloadOptions['shareDir'] {
   return { sharedir: true, owner: { share_root_dir_uin: uin, share_root_dir_key: key } };
 }
 
+/** By their stored form. All that comes by one link shares it, and so the password that the user gives anew. */
+const links = new Map<string, ShareProtocolInfo>();
+
 function parseProtocol(stored: unknown): DownloadOptions['protocol'] {
   const { share_key, file_owner, pwd } = fields(stored);
   if (typeof share_key !== 'string') return undefined;
+  const form = JSON.stringify([share_key, pwd]);
+  const known = links.get(form);
+  if (known) return known;
   const password = stringCipher.decrypt(text(pwd) ?? '');
-  return { protocol: true, share_key, file_owner: number(file_owner), pwd: password };
+  const link = {
+    share_key,
+    file_owner: number(file_owner),
+    pwd: password,
+    protocol: true,
+  } as const;
+  links.set(form, link);
+  return link;
 }

@@ -2,7 +2,7 @@ import { zvHelper } from '@features/account/zvHelper';
 import { openShared } from '@features/share';
 import { isOffline, type ListedTask } from '@features/transfers';
 import { resultCodes } from '@protocol/resultCodes';
-import { leadOf, type Lead } from '@shared/ui';
+import { leadOf, tellFailure, type Lead } from '@shared/ui';
 import { TaskState } from '@transfer/tasks';
 import { causeOf } from './taskTexts';
 
@@ -17,10 +17,10 @@ export function leadOfTask(task: ListedTask): Lead | undefined {
   const link = isOffline(task) ? undefined : task.getLink?.();
   if (!link || cause.ret !== resultCodes.wrongSharePassword) return leadOf(cause);
   const ask = async () => {
-    const opened = await openShared(link.share_key).catch(() => undefined);
-    if (!opened) return;
-    link.pwd = opened.pwd;
+    link.pwd = (await openShared(link.share_key)).pwd;
     task.changeState(TaskState.IDLE);
   };
-  return { name: '输入访问密码', go: () => void ask() };
+  // There is none when the user gives up.
+  const tell = (failure: unknown) => failure && tellFailure(failure);
+  return { name: '输入访问密码', go: () => void ask().catch(tell) };
 }

@@ -1,9 +1,12 @@
 // @vitest-environment happy-dom
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import { startTestWindow } from '@core/testWindow';
 import type { ListedTask } from '@features/transfers';
 import { resultCodes } from '@protocol/resultCodes';
+import { zvToast } from '@shared/ui';
 import { FILE_GRAPH, FolderTask, zvTask, zvTaskQueue, type TaskState } from '@transfer/tasks';
 import { headerTexts } from './headerTexts';
+import { leadOfTask } from './leadOfTask';
 import { statusText } from './taskTexts';
 
 /** A file whose preparation asks the service. */
@@ -74,6 +77,17 @@ it.each([
   const task = Object.assign(files(1, locked)[0]!, { getCategory: () => category });
   await run(task);
   expect(textOf(task)).toBe(`上传错误 [25707]${text}`);
+});
+
+it('says why a link opens no more whose password was changed', async () => {
+  const msg = '分享链接不存在或已被取消';
+  startTestWindow({ 'relq.invoke': () => Promise.reject({ ret: resultCodes.shareGone, msg }) });
+  const say = vi.spyOn(zvToast, 'error').mockReturnValue(undefined);
+  const refused = () => Promise.reject({ ret: resultCodes.wrongSharePassword, msg: '' });
+  const task = Object.assign(files(1, refused)[0]!, { getLink: () => ({ share_key: 'link' }) });
+  await run(task);
+  leadOfTask(task as unknown as ListedTask)!.go();
+  await vi.waitFor(() => expect(say).toHaveBeenCalledWith(msg));
 });
 
 it('says of a finished folder that something was taken out of it, however deep', async () => {
