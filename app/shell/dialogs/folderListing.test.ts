@@ -57,6 +57,9 @@ it('makes a folder and shows it, or says that it could not', async () => {
   onTestFinished(() => rmSync(folder, { recursive: true }));
   const made = await listNewFolder(join(folder, 'Trip'));
   expect([made.path, made.problem]).toEqual([join(folder, 'Trip'), undefined]);
-  const refused = await listNewFolder(join(folder, 'none', 'Trip'));
-  expect([refused.path, refused.problem]).toEqual([folder, '无法在这里新建文件夹']);
+  writeFileSync(join(folder, 'a.txt'), 'a');
+  for (const taken of [join('none', 'Trip'), 'a.txt']) {
+    const refused = await listNewFolder(join(folder, taken));
+    expect([refused.path, refused.problem]).toEqual([folder, '无法在这里新建文件夹']);
+  }
 });

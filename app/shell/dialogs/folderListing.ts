@@ -55,15 +55,14 @@ export async function listFolder(folder: string, withFiles: boolean): Promise<Fo
 
 /** The same of a folder that it makes first, or of the one above it where that fails. */
 export async function listNewFolder(path: string): Promise<FolderListing> {
-  try {
-    await callFor(path, () => mkdir(path));
-  } catch (error) {
-    if ((error as NodeJS.ErrnoException).code !== 'EEXIST') {
-      const listing = await listFolder(dirname(path), false);
-      return { problem: '无法在这里新建文件夹', ...listing };
-    }
-  }
-  return listFolder(path, false);
+  const isThere = await callFor(path, () => mkdir(path)).then(
+    () => true,
+    ({ code }: NodeJS.ErrnoException) => code === 'EEXIST',
+  );
+  const listing = isThere && (await listFolder(path, false));
+  // A file may have that name.
+  if (listing && !listing.problem) return listing;
+  return { problem: '无法在这里新建文件夹', ...(await listFolder(dirname(path), false)) };
 }
 
 async function inspect(

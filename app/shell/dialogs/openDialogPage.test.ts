@@ -4,11 +4,11 @@ import type { FolderListing } from './folderListing';
 import { openDialogPage } from './openDialogPage';
 
 const send = vi.fn();
+let show: (event: unknown, listing: FolderListing) => void;
 
 function build(kind: 'file' | 'folder'): void {
   const options = { kind, multiple: true };
   const page = openDialogPage({ options, places: [], start: '/home' });
-  let show!: (event: unknown, listing: FolderListing) => void;
   const desktop = { send, on: (_: string, listener: typeof show) => (show = listener) };
   const [, script] = /<script>(.*)<\/script>/s.exec(page)!;
   new Function('desktop', script!)(desktop);
@@ -34,11 +34,27 @@ it.each([
   expect(send.mock.calls).toEqual([['shell:answer', chosen]]);
 });
 
-it('makes a folder in the shown one', () => {
+it('makes a folder in the shown one, and by the main button also chooses it', () => {
   build('folder');
-  document.querySelector<HTMLElement>('#make')!.click();
+  const click = (selector: string) => document.querySelector<HTMLElement>(selector)!.click();
   const field = document.querySelector('input')!;
+  const list = (path: string, problem?: string) =>
+    show({}, { path, problem, parents: [], entries: [] });
+  click('#make');
   field.value = 'Trip';
   field.dispatchEvent(new KeyboardEvent('keydown', { key: 'Enter', bubbles: true }));
-  expect(send.mock.calls).toEqual([['shell:make', '/home/Trip']]);
+  list('/home/Trip');
+  click('#make');
+  field.value = 'a/b';
+  click('#choose');
+  list('/home/Trip', 'refused');
+  field.value = 'Day 1';
+  click('#choose');
+  list('/home/Trip/Day 1');
+  expect(send.mock.calls).toEqual([
+    ['shell:make', '/home/Trip'],
+    ['shell:make', '/home/Trip/a/b'],
+    ['shell:make', '/home/Trip/Day 1'],
+    ['shell:answer', ['/home/Trip/Day 1']],
+  ]);
 });

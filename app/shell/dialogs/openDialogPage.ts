@@ -59,6 +59,7 @@ function buildOpenDialog({ options, places, start }: OpenDialogFacts): void {
   const list = find('ul');
   const choose = find('#choose') as HTMLButtonElement;
   const newName = find('.new');
+  const field = newName.querySelector('input')!;
   list.ariaMultiSelectable = String(options.multiple ?? false);
 
   let shown: FolderListing = { path: start, parents: [], entries: [] };
@@ -69,12 +70,30 @@ function buildOpenDialog({ options, places, start }: OpenDialogFacts): void {
   let typedAt = 0;
   const selected = new Set<number>();
 
-  const open = (path: string): void => desktop.send('shell:list', path);
+  /** The folder that is being made, and is the answer once it is there. */
+  let awaited = '';
+  const giveUpName = (): void => {
+    newName.hidden = true;
+    awaited = '';
+  };
+  const open = (path: string): void => {
+    giveUpName();
+    desktop.send('shell:list', path);
+  };
+  const make = (): string => {
+    const path = `${shown.path.replace(/\/$/, '')}/${field.value}`;
+    desktop.send('shell:make', path);
+    return path;
+  };
   const chosenPaths = (): string[] => {
     const paths = [...selected].sort((a, b) => a - b).map((index) => shown.entries[index]!.path);
     return paths.length === 0 && wantsFolder ? [shown.path] : paths;
   };
   const accept = (): void => {
+    if (!newName.hidden && field.value.trim()) {
+      awaited = make();
+      return;
+    }
     const paths = chosenPaths();
     if (paths.length > 0) desktop.send('shell:answer', paths);
   };
@@ -84,11 +103,16 @@ function buildOpenDialog({ options, places, start }: OpenDialogFacts): void {
       row.ariaSelected = String(selected.has(index));
       row.classList.toggle('current', index === current);
     });
-    list.children[current]?.scrollIntoView({ block: 'nearest' });
     list.setAttribute('aria-activedescendant', current >= 0 ? `row${current}` : '');
     const paths = chosenPaths();
     choose.disabled = paths.length === 0;
     find('output').textContent = paths.length > 1 ? `已选择 ${paths.length} 项` : (paths[0] ?? '');
+  };
+  const reveal = (): void => list.children[current]?.scrollIntoView({ block: 'nearest' });
+  const isInView = (row?: Element): boolean => {
+    if (!row) return false;
+    const [box, { top, bottom }] = [list.getBoundingClientRect(), row.getBoundingClientRect()];
+    return top + bottom >= 2 * box.top && top + bottom <= 2 * box.bottom;
   };
   const select = (index: number, event: { ctrlKey: boolean; shiftKey: boolean }): void => {
     const entry = shown.entries[index];
@@ -103,7 +127,9 @@ function buildOpenDialog({ options, places, start }: OpenDialogFacts): void {
     } else if (selectable && event.ctrlKey && selected.has(index)) selected.delete(index);
     else if (selectable) selected.add(index);
     current = index;
+    giveUpName();
     mark();
+    reveal();
   };
   const enter = (index: number): void => {
     const entry = shown.entries[index];
@@ -113,6 +139,11 @@ function buildOpenDialog({ options, places, start }: OpenDialogFacts): void {
   };
 
   const show = (listing: FolderListing): void => {
+    if (awaited && awaited === listing.path && !listing.problem) {
+      desktop.send('shell:answer', [awaited]);
+      return;
+    }
+    awaited = '';
     // Who goes up stands on the folder that they come from.
     current = anchor = listing.entries.findIndex(({ path }) => path === shown.path);
     shown = listing;
@@ -153,10 +184,15 @@ function buildOpenDialog({ options, places, start }: OpenDialogFacts): void {
       else place.removeAttribute('aria-current');
     }
     mark();
+    reveal();
     if (listing.problem && listing.entries.length > 0) find('output').textContent = listing.problem;
-    newName.hidden = true;
-    // A pressed part of the path is gone.
-    if (document.activeElement === document.body) list.focus();
+    // A refused name stays, to be mended.
+    if (!listing.problem) newName.hidden = true;
+    else if (!newName.hidden) field.focus();
+    // A pressed part of the path is gone, or the field is.
+    const { activeElement } = document;
+    if (activeElement === document.body || (newName.hidden && activeElement === field))
+      list.focus();
   };
 
   for (const { name, path } of places) {
@@ -167,19 +203,24 @@ function buildOpenDialog({ options, places, start }: OpenDialogFacts): void {
     find('nav').append(button);
   }
   if (wantsFolder) {
-    const field = newName.querySelector('input')!;
     find('#make').onclick = () => {
-      newName.hidden = false;
-      field.value = '新建文件夹';
+      if (newName.hidden) {
+        // It is made in the shown folder, not in one of these.
+        selected.clear();
+        mark();
+        newName.hidden = false;
+        field.value = '新建文件夹';
+      }
       field.select();
     };
-    field.onblur = () => (newName.hidden = true);
     field.onkeydown = (event) => {
       event.stopPropagation();
       if (event.isComposing) return;
-      if (event.key === 'Enter' && field.value) {
-        desktop.send('shell:make', `${shown.path}/${field.value}`);
-      } else if (event.key === 'Escape') list.focus();
+      if (event.key === 'Enter' && field.value.trim()) make();
+      else if (event.key === 'Escape') {
+        giveUpName();
+        list.focus();
+      }
     };
   }
   find('#cancel').onclick = () => desktop.send('shell:answer', []);
@@ -208,7 +249,11 @@ function buildOpenDialog({ options, places, start }: OpenDialogFacts): void {
       shown.entries.forEach((entry, row) => entry.isFolder === wantsFolder && selected.add(row));
       mark();
     } else if (event.key in steps()) {
-      const next = current + steps()[event.key]!;
+      const way = steps()[event.key]!;
+      const rows = [...list.children];
+      // Who has scrolled away goes on from there.
+      const isAway = Number.isFinite(way) && !event.shiftKey && !isInView(rows[current]);
+      const next = isAway ? rows.findIndex(isInView) : current + way;
       select(Math.max(0, Math.min(shown.entries.length - 1, next)), event.shiftKey ? event : none);
     } else if (event.key.length === 1 && !event.ctrlKey && !event.altKey) {
       typed = event.timeStamp - typedAt > 800 ? event.key : typed + event.key;

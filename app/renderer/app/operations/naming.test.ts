@@ -5,7 +5,8 @@ import type { FileItem } from '@protocol';
 import { placeIn, startTestWindow } from '@core/testWindow';
 import { FileNode } from '@shared/model/fileNode';
 import { store } from '@core/store';
-import { zvToast } from '@shared/ui';
+import { nameMistake } from '@shared/model/nameMistake';
+import { zvLimit, zvToast } from '@shared/ui';
 import { operator } from './index';
 
 let main: FakeBridge;
@@ -33,6 +34,15 @@ describe('submitRename', () => {
   it.each([
     ['a free name', 'b.txt', undefined, 'b.txt', 1, '重命名成功'],
     ['the same name, though it could not be given', 'a?.txt', undefined, 'a?.txt', 0, undefined],
+    [
+      'a changed letter beside a sign that it came with',
+      'b?.txt',
+      undefined,
+      'b?.txt',
+      1,
+      '重命名成功',
+    ],
+    ['a newly typed sign', 'a??.txt', undefined, 'a?.txt', 0, zvLimit(nameMistake('?'))],
     ['no name', '', undefined, 'a?.txt', 0, '文件名不能为空'],
     ['a name too long', '文'.repeat(86), undefined, 'a?.txt', 0, '文件名不能超过255个字符'],
     ['a name that the service refuses', 'b.txt', { ret: 5, msg: '重名' }, 'a?.txt', 1, '重名'],

@@ -2,6 +2,7 @@ import type { SdkError } from '@bridge';
 import { failureText } from '@shared/base/failureText';
 import { namespace } from '@shared/base/console';
 import { announce } from '@core/changes';
+import { nameMistake } from '@shared/model/nameMistake';
 import { choose } from '@shared/requests/choose';
 import { tellFailure, zvLimit, zvToast } from '@shared/ui';
 import { callerSpace, firstOf, type Nodes, type OperatorOptions } from './operatorOptions';
@@ -20,7 +21,7 @@ export async function submitRename(nodes: Nodes, options: OperatorOptions): Prom
   if (!node) return;
   const oldName = node.getName();
   const newName = node.getTempname();
-  const mistake = node.checkTempname();
+  const mistake = nameMistake(newName, oldName);
   node.setRenaming(false);
   node.setTempname('');
   if (newName === oldName) return;

@@ -220,6 +220,36 @@ it('takes the same items by every key: the selected ones, or else the one that s
   expect([selected(), opened()]).toEqual([[], ['0', '0']]);
 });
 
+it('begins at what the user sees after scrolling, and moves only for keys that walk', async () => {
+  const { element } = list.get('[role=listbox]');
+  Object.defineProperties(element, {
+    clientHeight: { value: 530 },
+    scrollTop: { value: 0, writable: true },
+  });
+  const scrollTo = (row: number) => {
+    element.scrollTop = row * ROW_HEIGHT;
+    element.dispatchEvent(new Event('scroll'));
+    return nextTick();
+  };
+  await scrollTo(100);
+  for (const modifiers of [{ key: 'a', ctrlKey: true }, { key: 'Backspace' }]) {
+    await list.get('[role=listbox]').trigger('keydown', modifiers);
+    expect(element.scrollTop).toBe(100 * ROW_HEIGHT);
+  }
+  await press('Escape');
+
+  await scrollTo(50);
+  for (const key of ['Enter', 'F2', 'ContextMenu']) await press(key);
+  const { itemClick, itemRename, itemContextmenu } = list.emitted();
+  expect([itemClick, itemRename, itemContextmenu]).toEqual([undefined, undefined, undefined]);
+  await press('ArrowDown');
+  expect(selected()).toEqual([50]);
+
+  await scrollTo(0);
+  await press('ArrowDown', { shiftKey: true });
+  expect([selected(), element.scrollTop]).toEqual([[50, 51], 42 * ROW_HEIGHT]);
+});
+
 it('begins a range where the keyboard is, also after Esc', async () => {
   await press('ArrowDown');
   await press('ArrowDown');

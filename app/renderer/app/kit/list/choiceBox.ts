@@ -1,6 +1,6 @@
 import { computed, nextTick, ref, shallowRef } from 'vue';
 import type { ListBox } from './listBox';
-import { rowsOfKey } from './rowLayout';
+import { beginsInView, rowsOfKey } from './rowLayout';
 import { useVisibleRows } from './visibleRows';
 
 interface ChoiceBoxOptions {
@@ -25,7 +25,7 @@ export function useChoiceBox(options: ChoiceBoxOptions) {
   const element = shallowRef<HTMLElement | null>(null);
   const id = `choices-${(boxCount += 1)}`;
   const rowId = (row: number) => `${id}-${row}`;
-  const { rows, totalHeight } = useVisibleRows(element, {
+  const { rows, totalHeight, rowsInView } = useVisibleRows(element, {
     count,
     height,
     keptRow: options.keptRow ?? current,
@@ -35,7 +35,9 @@ export function useChoiceBox(options: ChoiceBoxOptions) {
   function press(event: KeyboardEvent): boolean {
     const way = rowsOfKey(event.key, Math.floor(element.value!.clientHeight / height));
     if (!way) return options.act(event);
-    options.walkTo(Math.max(0, Math.min(current() + way, count() - 1)));
+    const inView = rowsInView();
+    const row = beginsInView(event.key, current(), inView) ? inView[0] : current() + way;
+    options.walkTo(Math.max(0, Math.min(row, count() - 1)));
     return true;
   }
 

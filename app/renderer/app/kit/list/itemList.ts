@@ -128,6 +128,10 @@ export function useItemList<Item extends ListItem>(options: ItemListOptions<Item
     columns,
     layout,
     isDrawn: (node) => visibleItems.value.some((item) => item.node === node),
+    inView() {
+      const [first, last] = visible.rowsInView();
+      return [layout.startOf(first), layout.startOf(last + 1) - 1];
+    },
     pageRows: () => Math.floor((scrollBox.value?.clientHeight ?? 0) / toValue(options.rowHeight)),
     reveal: (place) => visible.scrollToRow(layout.rowOf(place)),
     open: (node) => emit('itemClick', node),

@@ -10,6 +10,7 @@ import {
 } from 'vue';
 import type { ListItem } from '@shared/model/listItem';
 import { createListKeyboard, type ListKeyboardOptions } from '../selection/listKeyboard';
+import { beginsInView } from './rowLayout';
 import { useWayToEnd } from './wayToEnd';
 
 /** What `ZvListBox`, the element that has the keyboard, needs of its list. */
@@ -75,13 +76,16 @@ export function useListBox<Item extends ListItem>(
   });
   watch(element, (list) => list && selectionsByKey.set(list, keyboard.selectForKey));
 
-  // It is always on an item: on the first one of a list that has just come.
-  watch([showsKeyboard, options.nodes], ([isShown, nodes]) => {
-    const [first] = nodes;
-    if (isShown && first && !nodes.includes(selection.current.value!)) {
-      selection.current.value = first;
-      options.reveal(0);
-    }
+  // Who comes by keyboard sees it on an item: on the first one in view, or of a list that has just come.
+  watch([showsKeyboard, options.nodes], ([isShown, nodes], [wasShown, before]) => {
+    if (!isShown || nodes.length === 0) return;
+    const inView = options.inView();
+    const from = nodes.indexOf(selection.current.value!);
+    const isComing = !wasShown && selection.selected.value.length === 0;
+    if (from >= 0 && !(isComing && beginsInView('', from, inView))) return;
+    const place = nodes === before ? Math.max(0, inView[0]) : 0;
+    selection.current.value = nodes[place];
+    options.reveal(place);
   });
 
   return {

@@ -24,6 +24,18 @@ export function placeRowsAway(layout: RowLayout, from: number, rows: number): nu
   return Math.min(layout.startOf(row) + column, layout.startOf(row + 1) - 1);
 }
 
+/**
+ * Whether a key that walks begins at what the user sees: they have scrolled away from the place where the
+ * keyboard is, or it is nowhere yet.
+ */
+export function beginsInView(
+  key: string,
+  place: number,
+  [first, last]: readonly [number, number],
+): boolean {
+  return (place < first || place > last) && key !== 'Home' && key !== 'End';
+}
+
 /** How many rows down a key leads in a list of which that many are in view. */
 export function rowsOfKey(key: string, rowsInView: number): number | undefined {
   const page = Math.max(1, rowsInView - 1);

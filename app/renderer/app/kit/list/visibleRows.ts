@@ -27,6 +27,8 @@ export interface VisibleRows {
   /** A page that is out of the document comes back with it. */
   scrollTo(top: number): void;
   scrollToRow(row: number): void;
+  /** The first and the last one that the user sees, at least half of it. */
+  rowsInView(): readonly [number, number];
 }
 
 /** Pixels drawn beyond each end of the visible part, so that a turn of the wheel finds rows there. */
@@ -121,6 +123,14 @@ export function useVisibleRows(
       else if (bottom > box.scrollTop + box.clientHeight) {
         box.scrollTop = bottom - box.clientHeight;
       }
+    },
+    rowsInView() {
+      const box = scrollBox.value;
+      // Nothing has been laid out that could have been scrolled away.
+      if (!box?.clientHeight) return [0, options.count() - 1];
+      const top = box.scrollTop + cutOff.value;
+      const below = Math.round((top + box.clientHeight) / rowHeight());
+      return [Math.round(top / rowHeight()), Math.min(below, options.count()) - 1];
     },
   };
 }

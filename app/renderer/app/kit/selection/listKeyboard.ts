@@ -1,12 +1,14 @@
 import type { ListItem } from '@shared/model/listItem';
-import { placeRowsAway, rowsOfKey, type RowLayout } from '../list/rowLayout';
+import { beginsInView, placeRowsAway, rowsOfKey, type RowLayout } from '../list/rowLayout';
 import { awaitsAll, type NodeSelection } from './nodeSelection';
 
 export interface ListKeyboardOptions<Item extends ListItem> {
   nodes: () => Item[];
   selection: NodeSelection<Item>;
-  /** The user sees which item has the keyboard. */
+  /** The item that has the keyboard is marked. */
   showsKeyboard: () => boolean;
+  /** The places of the first and the last item that the user sees. */
+  inView: () => readonly [number, number];
   /** Tiles in a row; 1 in a list. */
   columns: () => number;
   layout: RowLayout;
@@ -49,12 +51,23 @@ export function createListKeyboard<Item extends ListItem>(
     return key === 'ArrowLeft' ? (from) => from - 1 : undefined;
   }
 
+  function placeOfKeyboard(): number {
+    const { value: current } = selection.current;
+    return current ? options.nodes().indexOf(current) : -1;
+  }
+
+  function showsItsPlace(): boolean {
+    const [first, last] = options.inView();
+    const place = placeOfKeyboard();
+    return options.showsKeyboard() && place >= first && place <= last;
+  }
+
   function move(step: Step, event: KeyboardEvent): void {
     const nodes = options.nodes();
-    const from = selection.current.value ? nodes.indexOf(selection.current.value) : -1;
-    const last = nodes.length - 1;
-    const isEntering = from < 0 && event.key !== 'End';
-    const place = isEntering ? 0 : Math.min(Math.max(step(from), 0), last);
+    const from = placeOfKeyboard();
+    const inView = options.inView();
+    const goesOn = (event.shiftKey && from >= 0) || !beginsInView(event.key, from, inView);
+    const place = Math.min(Math.max(goesOn ? step(from) : inView[0], 0), nodes.length - 1);
     const node = nodes[place];
     if (!node) return;
     if (event.shiftKey) selection.extendTo(node);
@@ -63,11 +76,11 @@ export function createListKeyboard<Item extends ListItem>(
     options.reveal(place);
   }
 
-  /** What every key is for: the selected items, or else the one that shows the keyboard. */
+  /** What every key is for: the selected items, or else the one that the user sees to have the keyboard. */
   function itemsOfKeys(): Item[] {
     const { selected, current } = selection;
     const nodes = options.nodes();
-    const isOther = selected.value.length > 0 || awaitsAll(nodes) || !options.showsKeyboard();
+    const isOther = selected.value.length > 0 || awaitsAll(nodes) || !showsItsPlace();
     if (isOther) return selected.value;
     return nodes.filter((node) => node === current.value && !node.isTempcreate?.());
   }
@@ -90,8 +103,10 @@ export function createListKeyboard<Item extends ListItem>(
       return true;
     }
     const { value: current } = selection.current;
-    if (event.key === ' ' && current && options.nodes().includes(current)) {
+    const place = placeOfKeyboard();
+    if (event.key === ' ' && current && place >= 0) {
       selection.ctrlAndClick(current);
+      options.reveal(place);
       return true;
     }
     const items = itemsOfKeys();
@@ -99,7 +114,9 @@ export function createListKeyboard<Item extends ListItem>(
     if (!node) return false;
     if (event.key === 'Enter') {
       // Held down, it would go on into every folder that it opens.
-      if (!event.repeat) options.open(node);
+      if (event.repeat) return true;
+      options.reveal(options.nodes().indexOf(node));
+      options.open(node);
     } else if (event.key === 'F2') {
       selection.selectOnly(node);
       options.rename(node);

@@ -4,6 +4,7 @@ import { expect, it, onTestFinished, vi } from 'vitest';
 import { ref } from 'vue';
 import { store } from '@core/store';
 import { startTestWindow } from '@core/testWindow';
+import { zvToast, type MenuEntry } from '@shared/ui';
 import ViewPage from './ViewPage.vue';
 
 function registerView(parts: object): void {
@@ -36,11 +37,10 @@ it('catches up once when it comes up empty, and whenever the user or the service
   page.unmount();
 });
 
-it.each(['remove', 'realRemove'])('answers the Delete key on the items by "%s"', async (method) => {
+function showItems(entry: MenuEntry) {
   startTestWindow();
   registerView({ getters: { activated: () => true } });
-  const entry = { name: '删除', method };
-  const page = shallowMount(ViewPage, {
+  return shallowMount(ViewPage, {
     props: {
       alias: 'recent',
       toolbarItems: [{ name: '还原', method: 'restore' }, entry],
@@ -52,6 +52,19 @@ it.each(['remove', 'realRemove'])('answers the Delete key on the items by "%s"',
     slots: { default: '<ul></ul>' },
     global: { plugins: [store], directives: { dragdrop: () => {} } },
   });
+}
+
+it.each(['remove', 'realRemove'])('answers the Delete key on the items by "%s"', async (method) => {
+  const entry = { name: '删除', method };
+  const page = showItems(entry);
   await page.get('ul').trigger('keydown', { key: 'Delete' });
   expect(page.emitted('toolbarClick')).toEqual([[method, entry]]);
+});
+
+it('says that items are copied elsewhere, and what leads there', async () => {
+  const say = vi.spyOn(zvToast, 'info').mockReturnValue();
+  const page = showItems({ name: '跳转到目录', method: 'location' });
+  await page.get('ul').trigger('keydown', { key: 'c', ctrlKey: true });
+  await flushPromises();
+  expect(say.mock.calls).toEqual([['此处不能用快捷键复制，请先“跳转到目录”']]);
 });

@@ -61,6 +61,20 @@ it('shows to a user who is in, is walked by keyboard, and the next task has it w
   await press('ContextMenu');
   expect(document.querySelector('.zv-contextmenu')?.textContent).toContain('重试');
 
+  Object.defineProperties(list.element, {
+    clientHeight: { value: 60, configurable: true },
+    scrollTop: { value: 0, writable: true },
+  });
+  await press('End');
+  expect([current(), list.element.scrollTop]).toEqual([['c'], 60]);
+  // The wheel takes it out of view.
+  list.element.scrollTop = 0;
+  await press('Delete');
+  expect(document.querySelector('[role=dialog]')).toBeNull();
+  await press('ArrowDown');
+  expect(current()).toEqual(['a']);
+  Reflect.deleteProperty(list.element, 'clientHeight');
+
   await store.dispatch('manager/loadOfflineTasks', true);
   await press('Home');
   for (let steps = 0; steps < 20 && current()[0] !== 'far.zip'; steps++) await press('ArrowDown');
