@@ -12,7 +12,7 @@ export const longNames = {
   person: '欧阳若兰（用户体验与品牌视觉部）',
   colleague: 'Maximiliane-Featherstonehaugh-Cholmondeley',
   team: '华东区新品策划与用户体验研究联合工作组',
-  group: '二〇一六届毕业十周年聚会的照片、视频和旅行安排',
+  group: '二〇一六届毕业十周年聚会的照片、视频和行程安排',
   note: '关于首页改版、搜索入口调整和新手引导的第三次评审会议记录',
   folder: '华东区秋季新品发布会筹备资料（含场地、物料与嘉宾名单）',
   document: '2026年第一季度产品设计总结与下一阶段工作计划（定稿，已合并各部门意见）.docx',
