@@ -63,6 +63,7 @@ export const copies: Record<string, string> = {
   'static/icons/logo.svg': 'app/static/icons/logo.svg',
   'static/icons/zyvo_logo.ico': 'app/static/icons/zyvo_logo.ico',
   'static/icons/zyvo_icon18Template.png': 'app/static/icons/zyvo_icon18Template.png',
+  'static/icons/types': 'app/static/icons/types',
   'main/native/protocol.json': 'protocol/generated/protocol.json',
   'main/native/protocolPreload.json': 'protocol/generated/protocolPreload.json',
 };

@@ -1,6 +1,5 @@
-import { answerNotice } from '../pages/notices';
 import type { ServiceCore, ServicePart } from '../part';
-import { showPage } from '../site/layout';
+import { showMessage, showPage } from '../site/layout';
 import { forDriveOwners, forMembers } from '../site/member';
 import { pageRoads, sendOn } from '../site/visit';
 import { agreement, appealForm, appealList, LONGEST_REASON } from './appealPages';
@@ -26,12 +25,11 @@ export function startAppeals(core: ServiceCore): ServicePart {
     }),
 
     'POST /appeal': forMembers(async (visit, { caller: { uin } }) => {
-      const { response, form } = visit;
+      const { form } = visit;
       const field = (name: string, most: number) => (form.get(name) ?? '').trim().slice(0, most);
       const reason = field('reason', LONGEST_REASON);
-      if (!reason) return answerNotice(response, 400, '请填写申诉理由');
-      if (appeals.of(uin).length >= MOST_APPEALS)
-        return answerNotice(response, 429, '申诉次数过多');
+      if (!reason) return showMessage(visit, 400, '请填写申诉理由');
+      if (appeals.of(uin).length >= MOST_APPEALS) return showMessage(visit, 429, '申诉次数过多');
       const appeal = { subject: field('filename', 255), file: field('file_id', 64), reason };
       await core.store.commits.run(() => appeals.add(uin, appeal));
       sendOn(visit, '/appeal/my_appeal');

@@ -2,6 +2,7 @@ import { compareNames } from '@base/compareNames';
 import { DEEPEST_FOLDER } from '../commands/limits';
 import { html, join, shownName, type Markup } from '../pages/html';
 import { sizeText } from '../pages/sizeText';
+import { fileIcon, folderIcon } from '../site/fileIcons';
 import type { ArchiveContent } from './archiveContent';
 
 const MOST_SHOWN = 10_000;
@@ -52,13 +53,15 @@ function rowsOf({ folders, files }: Branch): Markup {
     .map(
       ([name, branch]) =>
         html`<details ${state}>
-          <summary>${name}</summary>
+          <summary>${folderIcon}${name}</summary>
           ${rowsOf(branch)}
         </details>`,
     );
   const fileRows = files.map(
     ({ name, size }) =>
-      html`<p class="file"><bdi>${shownName(name)}</bdi><span>${sizeText(size)}</span></p>`,
+      html`<p class="file">
+        ${fileIcon(name)}<bdi>${shownName(name)}</bdi><span>${sizeText(size)}</span>
+      </p>`,
   );
   return join([...folderRows, ...fileRows]);
 }
@@ -81,33 +84,45 @@ const style = html`<style>
   }
   summary,
   .file {
+    display: flex;
+    align-items: center;
+    gap: 12px;
+    min-height: 44px;
     margin: 0;
-    padding: 9px 12px;
+    padding: 4px 12px;
     border-radius: 8px;
+    line-height: 20px;
   }
   summary:hover,
   .file:hover {
     background: #f5f7fa;
   }
   summary {
-    font-weight: 600;
     cursor: pointer;
   }
-  summary::marker {
-    color: #626b79;
+  summary::before {
+    flex: none;
+    width: 6px;
+    height: 6px;
+    margin: 0 4px 0 2px;
+    border: solid #626b79;
+    border-width: 0 1.5px 1.5px 0;
+    rotate: -45deg;
+    content: '';
+  }
+  [open] > summary::before {
+    rotate: 45deg;
   }
   details > details,
   details > .file {
-    margin-left: 20px;
+    margin-left: 24px;
   }
   .file {
-    display: flex;
-    justify-content: space-between;
-    gap: 24px;
-    padding-left: 27px;
+    padding-left: 36px;
   }
   .file span {
     flex: none;
+    margin-left: auto;
     color: #626b79;
   }
 </style>`;

@@ -1,8 +1,8 @@
 import { isOwnLead } from '../http/admission';
-import { answerNotice, answerRedirect } from '../pages/notices';
 import { Refusal } from '../refusal';
+import { showMessage } from '../site/layout';
 import type { Member } from '../site/member';
-import type { Visit } from '../site/visit';
+import { sendOn, type Visit } from '../site/visit';
 import type { DriveFile } from '../store/files';
 import type { DocumentEnding } from './emptyDocuments';
 import { makeDocument } from './makeDocument';
@@ -22,14 +22,16 @@ const ASKS_AGAIN_WITHIN = 10_000;
 
 /** `GET /create`: makes the document and goes on to its page, so that a reload makes no second one. */
 export async function showCreator(
-  { core, request, response, url: { search, searchParams } }: Visit,
+  visit: Visit,
   actor: Member,
   unseen: UnseenDocuments,
 ): Promise<void> {
+  const { core, request, response, url } = visit;
+  const { search, searchParams } = url;
   if (response.destroyed) return;
   const kind = kinds.get(searchParams.get('type'));
   const isFromElsewhere = isOwnLead(request, core) === false;
-  if (!kind || isFromElsewhere) return answerNotice(response, 400, '无法新建该文档');
+  if (!kind || isFromElsewhere) return showMessage(visit, 400, '无法新建该文档');
   const [ending, name] = kind;
   const pdirKey = searchParams.get('pdirKey') ?? '';
   const wish = `${actor.caller.uin} ${search}`;
@@ -44,9 +46,9 @@ export async function showCreator(
   });
   try {
     const query = new URLSearchParams({ fileId: (await file).key, pdirKey, isNew: '1' });
-    answerRedirect(response, `/trans?${query}`);
+    sendOn(visit, `/trans?${query}`);
   } catch (error) {
     if (!(error instanceof Refusal)) throw error;
-    answerNotice(response, 409, `新建失败：${error.message}`);
+    showMessage(visit, 409, `新建失败：${error.message}`);
   }
 }

@@ -1,5 +1,6 @@
+import { showMessage, showPage } from '../site/layout';
 import type { Visit } from '../site/visit';
-import { answerPage, html } from './html';
+import { html } from './html';
 import { browserAccount } from './webSignIn';
 
 /** What a link can ask the client for, and the names of the values that it needs. */
@@ -15,14 +16,12 @@ const methods: Record<string, { title: string; names: string[] }> = {
  * `GET /open_client`: a page whose link opens the client of the person who reads it. The link names
  * their account, so that the client notices when it is signed in as somebody else.
  */
-export function showClientLink({ core, request, response, url }: Visit): void {
+export function showClientLink(visit: Visit): void {
+  const { core, request, url } = visit;
   const { searchParams } = url;
   const name = searchParams.get('method') ?? '';
   const method = Object.hasOwn(methods, name) ? methods[name] : undefined;
-  if (!method) {
-    answerPage(response, 404, '链接无效', html`<p class="notice">链接无效</p>`);
-    return;
-  }
+  if (!method) return showMessage(visit, 404, '链接无效');
   const uin = browserAccount(core, request);
   const query = new URLSearchParams(uin === undefined ? {} : { uin: String(uin) });
   for (const wanted of method.names) {
@@ -31,11 +30,13 @@ export function showClientLink({ core, request, response, url }: Visit): void {
   }
   const link = `zyvo://${name}?${query}`;
   const { title } = method;
-  answerPage(
-    response,
-    200,
-    title,
-    html`<p class="notice"><a href="${link}">${title}</a></p>
-      <p class="hint">没有反应？请先安装并启动客户端，然后重试</p>`,
-  );
+  const body = html`<div class="greeting narrow">
+    <p class="mark" aria-hidden="true">Z</p>
+    <h1>打开Zyvo客户端</h1>
+    <p class="stack block"><a class="button primary" href="${link}">${title}</a></p>
+    <p class="quiet block">
+      没有反应？请先安装并启动客户端，然后重试。<a href="/update/">下载客户端</a>
+    </p>
+  </div>`;
+  showPage(visit, title, body);
 }

@@ -3,7 +3,6 @@ import type { ServerResponse } from 'node:http';
 import type { Readable } from 'node:stream';
 import { escapeMarkup } from '@base/escapeMarkup';
 import { pagesOriginOf } from '@base/settings';
-import { textFont } from '@base/textFont';
 import { answer, answerAround } from '../http/bodies';
 
 export const PAGE_TYPE = 'text/html; charset=utf-8';
@@ -36,14 +35,14 @@ export interface PageExtras {
   script?: string;
 }
 
-/** A page without scripts or forms, unless it has `extras`. Only the sites of `framedBy` may put it into a frame. */
+/** Only the sites of `framedBy` may put the page into a frame. */
 export function answerPage(
   response: ServerResponse,
   status: number,
   title: string,
   body: Markup,
-  framedBy = "'none'",
-  extras?: PageExtras,
+  framedBy: string,
+  extras: PageExtras,
 ): void {
   const { page, headers } = wholePage(title, body, framedBy, extras);
   answer(response, status, PAGE_TYPE, Buffer.from(page.text), headers);
@@ -71,79 +70,20 @@ export function sendLongPage(
   return answerAround(response, PAGE_TYPE, [start, end], later, headers);
 }
 
-function wholePage(title: string, body: Markup, framedBy: string, extras?: PageExtras) {
+function wholePage(title: string, body: Markup, framedBy: string, extras: PageExtras) {
   const page = html`<!doctype html>
     <html lang="zh-CN">
       <meta charset="utf-8" />
+      <meta name="viewport" content="width=device-width" />
       <title>${title}</title>
-      <style>
-        body {
-          margin: 0 auto;
-          max-width: 916px;
-          padding: 32px;
-          background: #fff;
-          color: #1d2129;
-          font: 14px/22px ${new Markup(textFont)};
-        }
-        pre {
-          margin: 0;
-          font: inherit;
-          white-space: pre-wrap;
-          overflow-wrap: anywhere;
-        }
-        table {
-          width: 100%;
-          border-collapse: collapse;
-        }
-        td {
-          padding: 10px 8px;
-          border-bottom: 1px solid #e5e8ef;
-          overflow-wrap: anywhere;
-        }
-        td + td {
-          width: 120px;
-          color: #626b79;
-        }
-        h1 {
-          font-size: 18px;
-        }
-        h2 {
-          margin: 28px 0 4px;
-          font-size: 15px;
-        }
-        h2 + p {
-          margin: 0;
-          color: #4e5969;
-        }
-        .notice {
-          padding-top: 160px;
-          color: #626b79;
-          text-align: center;
-        }
-        .notice a {
-          padding: 10px 24px;
-          border-radius: 8px;
-          background: #245eeb;
-          color: #fff;
-          text-decoration: none;
-        }
-        .hint {
-          margin-top: 28px;
-          color: #626b79;
-          font-size: 13px;
-        }
-        .notice + .hint {
-          text-align: center;
-        }
-      </style>
-      ${new Markup(extras ? `<style>${extras.style}</style>` : '')} ${body}
-      ${new Markup(extras?.script ? `<script>${extras.script}</script>` : '')}
+      ${new Markup(`<style>${extras.style}</style>`)} ${body}
+      ${new Markup(extras.script ? `<script>${extras.script}</script>` : '')}
     </html>`;
-  const scripts = extras?.script ? `'sha256-${hash('sha256', extras.script, 'base64')}'` : "'none'";
+  const scripts = extras.script ? `'sha256-${hash('sha256', extras.script, 'base64')}'` : "'none'";
   const headers = {
     'content-security-policy': `default-src 'none'; img-src 'self' data:; style-src 'unsafe-inline'; script-src ${scripts}; connect-src 'self'; frame-ancestors ${framedBy}`,
     // Without a referrer a form names no origin, and is refused.
-    'referrer-policy': extras ? 'same-origin' : 'no-referrer',
+    'referrer-policy': 'same-origin',
   };
   return { page, headers };
 }

@@ -2,12 +2,11 @@ import type { ServiceCore, ServicePart } from '../part';
 import { pageRoads } from '../site/visit';
 import { showClientLink } from './clientLink';
 import { previewArchive, previewCommands, previewDocument } from './preview';
+import { signInJumps } from './signInJumps';
 import { showSupport } from './support';
-import { WebSignIn } from './webSignIn';
 
 /** The plain web pages whose addresses the service's commands give out. */
 export function startPages(core: ServiceCore): ServicePart {
-  const webSignIn = new WebSignIn(core);
   return {
     commands: previewCommands(core.keys),
     roads: pageRoads(core, {
@@ -16,9 +15,7 @@ export function startPages(core: ServiceCore): ServicePart {
       'GET /open_client': showClientLink,
       'GET /support': showSupport,
       'GET /feedback': showSupport,
-      'GET /zvclient_jump': ({ request, response, url }) =>
-        webSignIn.jumpKesh(request, response, url),
-      'GET /': ({ request, response, url }) => webSignIn.jumpTolli(request, response, url),
+      ...signInJumps,
     }),
   };
 }

@@ -42,7 +42,7 @@ it('shows an archive as a list', async () => {
   });
   const page = 'compress_file_previewer.html';
   const { text } = await preview('a.zip', zip, page);
-  expect(text).toMatch(/<summary>folder<\/summary>.*&#60;i&#62;name.txt/s);
+  expect(text).toMatch(/folder<\/summary>.*&#60;i&#62;name.txt/s);
   expect(text).toContain('2.0 KB');
   expect(text).toContain('turned \ufffdgnp.exe');
   expect(text).toContain('\ufffdmoved.png\ufffd.exe');
@@ -105,7 +105,7 @@ it('names the signed-in account in links that open the client, and nothing unask
   const jump = await fetch(`${service.address}/zvclient_jump?${query}`, byHand);
   const [cookie] = jump.headers.get('set-cookie')!.split(';');
   const link = async (headers: Record<string, string>) =>
-    /href="([^"]*)"/.exec(await (await fetch(s_url, { headers })).text())?.[1];
+    /href="(zyvo:[^"]*)"/.exec(await (await fetch(s_url, { headers })).text())?.[1];
   const rest = 'pDirKey=p&#38;fileId=f%22%3E';
   expect(await link({ cookie: cookie! })).toBe(`zyvo://playVideo?uin=${uin}&#38;${rest}`);
   expect(await link({})).toBe(`zyvo://playVideo?${rest}`);

@@ -1,5 +1,6 @@
+import { showPage } from '../site/layout';
 import type { Visit } from '../site/visit';
-import { answerPage, html, join } from './html';
+import { html, join } from './html';
 
 const answers = [
   [
@@ -11,20 +12,20 @@ const answers = [
 ];
 
 /** `GET /support`: answers to what people ask most, for the client whose version is named. */
-export function showSupport({ response, url: { searchParams } }: Visit): void {
+export function showSupport(visit: Visit): void {
+  const { searchParams } = visit.url;
   const version = searchParams.get('version') ?? searchParams.get('clientVersion');
   const list = answers.map(
     ([question, answer]) =>
       html`<h2>${question}</h2>
         <p>${answer}</p>`,
   );
-  answerPage(
-    response,
-    200,
+  showPage(
+    visit,
     '帮助与反馈',
     html`<h1>帮助与反馈</h1>
       ${join(list)}
-      <p class="hint">没有找到答案？<a href="/feedback.html">给我们留言</a></p>
-      ${version ? html`<p class="hint">客户端版本 ${version}</p>` : ''}`,
+      <p class="quiet block">没有找到答案？<a href="/feedback.html">给我们留言</a></p>
+      ${version ? html`<p class="quiet">客户端版本 ${version}</p>` : ''}`,
   );
 }

@@ -2,11 +2,10 @@ import type { IncomingMessage, ServerResponse } from 'node:http';
 import { isWebAddress } from '@base/webAddresses';
 import { isOwnLead, isOwnPage } from '../http/admission';
 import { cookiesNamed } from '../http/cookies';
-import { ownProof, proofFromHere } from '../http/ownProof';
+import { ownProof } from '../http/ownProof';
 import type { ServiceCore } from '../part';
 import { newTicket } from '../store/keys';
 import type { Ticket } from '../store/tickets';
-import { answerNotice } from './notices';
 
 const COOKIE_NAME = 'zyvo_session';
 const SESSION_LIFETIME = 24 * 60 * 60 * 1000;
@@ -73,63 +72,4 @@ export function signInNamed(
 export function trustedAddress(core: ServiceCore, address: string | null): string | undefined {
   const isOurs = address && isWebAddress(address) && isOwnPage(address, core);
   return isOurs ? new URL(address).href : undefined;
-}
-
-/**
- * Pages that the client opens in the user's browser to sign them in there, before they see the
- * page that they wanted.
- */
-export class WebSignIn {
-  constructor(private readonly core: ServiceCore) {}
-
-  /** With a ticket that counts once, as below, or the web ticket of a Kesh sign-in. */
-  jumpKesh(request: IncomingMessage, response: ServerResponse, { searchParams }: URL): void {
-    const key = searchParams.get('clientkey') ?? '';
-    const ticket = signInNamed(this.core, request, 'web', key) ?? this.signInForOnce(request, key);
-    const isMeant = (uin: number) => uin === Number(searchParams.get('clientuin'));
-    this.jump(response, searchParams, ticket, isMeant);
-  }
-
-  /** With a ticket of the command `TlLoginTicketGet`, which counts once. */
-  jumpTolli(request: IncomingMessage, response: ServerResponse, { searchParams }: URL): void {
-    const { accounts } = this.core.store;
-    const ticket = this.signInForOnce(request, searchParams.get('tl_login_ticket') ?? '');
-    const isMeant = (uin: number) => accounts.byUin(uin)?.openid === searchParams.get('openid');
-    this.jump(response, searchParams, ticket, isMeant);
-  }
-
-  /** Who has asked for the ticket is let in; elsewhere the browser has to tell that nobody else leads it. */
-  private signInForOnce(request: IncomingMessage, ticket: string): Ticket | undefined {
-    const { tickets } = this.core.store;
-    // Many people may ask from one network.
-    if (request.headers['sec-fetch-site'] === 'cross-site') return undefined;
-    const [here, anywhere] = [proofFromHere(ticket, request), ticket].map((proof) =>
-      tickets.take('web sign-in', proof),
-    );
-    return here ?? (isOwnLead(request, this.core) ? anywhere : undefined);
-  }
-
-  private jump(
-    response: ServerResponse,
-    parameters: URLSearchParams,
-    given: Ticket | undefined,
-    isMeant: (uin: number) => boolean,
-  ): void {
-    const target = trustedAddress(this.core, parameters.get('s_url') ?? parameters.get('u1'));
-    // Who loads the page anew while it is on its way sends the spent ticket again.
-    const candidates = [given, browserTicket(this.core, response.req)];
-    const ticket = candidates.find((each) => each && isMeant(each.uin));
-    if (!ticket || !target) {
-      const text = ticket ? '无法打开该地址' : '登录已失效，请在客户端中重新打开';
-      answerNotice(response, 403, text);
-      return;
-    }
-    if (ticket === given) signInBrowser(this.core, response, ticket);
-    response.writeHead(302, {
-      location: target,
-      'referrer-policy': 'no-referrer',
-      'cache-control': 'no-store',
-    });
-    response.end();
-  }
 }

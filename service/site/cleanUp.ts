@@ -2,12 +2,22 @@ import { findFile } from '../commands/access';
 import { html, shownName, type Markup } from '../pages/html';
 import { sizeText } from '../pages/sizeText';
 import { AccountStatus } from '../store/accountStates';
-import { fileIcon, fileRow, fileTable } from './fileTable';
+import { fileIcon } from './fileIcons';
+import { fileRow, fileTable } from './fileTable';
 import { showPage } from './layout';
 import { forDriveOwners, type Member } from './member';
 import { sendOn, type Routes } from './visit';
 
 const MOST_LISTED = 100;
+
+/** Who comes back finds their ticks again. */
+const ONLY_TICKED = `
+  const deleter = document.querySelector('#delete');
+  const update = () => deleter && (deleter.disabled = !document.querySelector('[name=file]:checked'));
+  addEventListener('change', update);
+  addEventListener('pageshow', update);
+  update();
+`;
 
 /** The page on which a user frees space. Files go to the recycle bin; clearing that is a step of its own. */
 export const cleanUpRoutes: Routes = {
@@ -20,7 +30,7 @@ export const cleanUpRoutes: Routes = {
       fileRow(
         file,
         html`<label class="row">
-          <input type="checkbox" name="file" value="${file.key}" />${fileIcon}
+          <input type="checkbox" name="file" value="${file.key}" />${fileIcon(file.name)}
           <bdi>${shownName(file.name)}</bdi>
         </label>`,
       ),
@@ -34,11 +44,11 @@ export const cleanUpRoutes: Routes = {
       <form class="block" method="post" action="?order=${order}">
         <div class="row apart">
           <nav class="row tabs">${tab('largest', '最大的文件')} ${tab('oldest', '最久的文件')}</nav>
-          ${rows.length > 0 ? html`<button class="primary">删除所选</button>` : ''}
+          ${rows.length > 0 ? html`<button id="delete" class="primary">删除所选</button>` : ''}
         </div>
         ${fileTable(rows)}
       </form>`;
-    showPage(visit, '清理云盘', body);
+    showPage(visit, '清理云盘', body, { script: ONLY_TICKED });
   }),
 
   'POST /disk/cleardir': forDriveOwners(async (visit, member) => {

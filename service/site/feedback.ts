@@ -1,8 +1,8 @@
 import type { IncomingMessage } from 'node:http';
 import { cookiesNamed } from '../http/cookies';
-import { html, join } from '../pages/html';
+import { html, join, type Markup } from '../pages/html';
 import { browserAccount, setCookie } from '../pages/webSignIn';
-import { problemLine, showPanel } from './layout';
+import { problemLine, showPage, showPanel } from './layout';
 import { acknowledge, type Routes, type Visit } from './visit';
 
 const LONGEST_TEXT = 2000;
@@ -24,10 +24,10 @@ export const feedbackRoutes: Routes = {
   'POST /feedback.html'(visit) {
     const problem = takeFeedback(visit);
     if (problem) return showFeedbackForm(visit, problem);
-    const body = html`<p class="mark done" style="margin-top: -20px" aria-hidden="true">✓</p>
+    const body = html`<p class="mark done" aria-hidden="true">✓</p>
       <h1>感谢你的反馈</h1>
       <button id="close" class="primary foot">完成</button>`;
-    showPanel(visit, '感谢你的反馈', body, { script: TALK_TO_CLIENT });
+    show(visit, '感谢你的反馈', body);
   },
 
   /** The client's frames are not signed in, so it says beforehand who opens the form. */
@@ -47,6 +47,7 @@ function showFeedbackForm(visit: Visit, problem: string): void {
       html`<option value="${name}" ${name === chosen ? 'selected' : ''}>${text}</option>`,
   );
   const body = html`<form method="post">
+    <h1 class="own-title">帮助与反馈</h1>
     <label class="field"
       >类型<select name="topic">
         ${join(options)}
@@ -67,7 +68,14 @@ ${typed('text')}</textarea>
       <button class="primary">提交</button>
     </div>
   </form>`;
-  showPanel(visit, '帮助与反馈', body, { script: TALK_TO_CLIENT, status: problem ? 400 : 200 });
+  show(visit, '帮助与反馈', body, problem ? 400 : 200);
+}
+
+/** In the client's frame, which has a title; in a browser as a page like the others. */
+function show(visit: Visit, title: string, body: Markup, status = 200): void {
+  const isAlone = visit.request.headers['sec-fetch-dest'] === 'document';
+  const style = '.panel:has(.mark) { padding-top: 12px }';
+  (isAlone ? showPage : showPanel)(visit, title, body, { script: TALK_TO_CLIENT, style, status });
 }
 
 /** Answers why it was not taken. */

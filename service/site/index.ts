@@ -8,6 +8,7 @@ import { cleanUpRoutes } from './cleanUp';
 import { documentRoutes } from './documents';
 import { feedbackRoutes } from './feedback';
 import { frozenRoutes } from './frozenPage';
+import { fileIconRoutes } from './fileIcons';
 import { iconRoutes } from './icon';
 import { noticeRoutes } from './noticePage';
 import { registrationRoutes } from './registration';
@@ -26,6 +27,7 @@ export function startSite(core: ServiceCore): ServicePart {
     ...noticeRoutes,
     ...documentRoutes,
     ...feedbackRoutes,
+    ...fileIconRoutes,
     ...iconRoutes,
   });
   return { roads };

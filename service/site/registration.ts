@@ -27,7 +27,12 @@ export const registrationRoutes: Routes = {
 };
 
 /** `next` is the address of the page to go on with. */
-export function registrationForm(next: string, button: string, given = new URLSearchParams()) {
+export function registrationForm(
+  next: string,
+  button: string,
+  given = new URLSearchParams(),
+  problem = '',
+) {
   const value = (field: string) => given.get(field) ?? '';
   return html`<form method="post" action="/register?s_url=${encodeURIComponent(next)}">
     <label class="field">
@@ -42,7 +47,8 @@ export function registrationForm(next: string, button: string, given = new URLSe
       密码
       <input type="password" name="password" autocomplete="new-password" minlength="6" required />
     </label>
-    <div class="stack block"><button class="primary">${button}</button></div>
+    ${problemLine(problem)}
+    <div class="stack"><button class="primary">${button}</button></div>
   </form>`;
 }
 
@@ -50,7 +56,7 @@ function showForm(visit: Visit, problem = ''): void {
   const next = visit.url.searchParams.get('s_url') ?? '';
   const body: Markup = html`<div class="narrow">
     <h1>创建账号</h1>
-    ${problemLine(problem)} ${registrationForm(next, '创建账号', visit.form)}
+    ${registrationForm(next, '创建账号', visit.form, problem)}
   </div>`;
   showPage(visit, '创建账号', body, { status: problem ? 400 : 200 });
 }

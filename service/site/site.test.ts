@@ -41,7 +41,10 @@ it('shows and deletes files only for their owner, and only from its own pages', 
   await visit('/disk/cleardir', { file: key }, stranger);
   await visit('/disk/cleardir', { file: key }, { origin: 'https://elsewhere.test' });
 
-  expect(await textOf('/disk')).toContain('&#60;i&#62;diary.txt');
+  const drive = await textOf('/disk');
+  expect(drive).toContain('&#60;i&#62;diary.txt');
+  const [, picture] = /url\('([^']*)'\)/.exec(drive)!;
+  expect(await textOf(picture!)).toMatch(/^<svg/);
   expect(await textOf(`/disk/file/${key}`)).toBe('dear diary');
 });
 

@@ -1,43 +1,59 @@
-/** The client's look, for the pages that people work in. */
+import { textFont } from '@base/textFont';
+import { commonStyle } from '../pages/commonStyle';
+
+const drawn = (path: string, ways: string) =>
+  `url("data:image/svg+xml,<svg xmlns='http://www.w3.org/2000/svg' fill='none' stroke-linecap='round' stroke-linejoin='round' ${ways}><path d='${path}'/></svg>")`;
+const check = drawn('M20 6 9 17l-5-5', "viewBox='-2 -2 28 28' stroke='white' stroke-width='4'");
+const arrow = drawn('m6 9 6 6 6-6', "viewBox='0 0 24 24' stroke='%234e5969' stroke-width='2'");
+
+/** The client's look, for all pages of the service. */
 export const siteStyle = `
 * { box-sizing: border-box }
-body { max-width: none; padding: 0 }
+body { margin: 0; background: #fff; color: #1d2129; font: 14px/22px ${textFont};
+  overflow-wrap: anywhere }
 body:has(.brand) { background: #f4f5f7 }
 a { color: #245eeb; text-decoration: none; cursor: pointer }
 h1, p { margin: 0 }
-h1 { line-height: 26px }
+h1 { font-size: 18px; line-height: 26px }
+main > h1 + p { margin-top: 8px }
+h2 { margin: 28px 0 4px; font-size: 15px }
+h2 + p { color: #4e5969 }
 :focus-visible { outline: 2px solid #245eeb; outline-offset: 1px }
-
+${commonStyle}
 .brand, .brand + main { width: calc(100% - 32px); max-width: 960px; margin: 0 auto }
-.brand a { display: inline-flex; align-items: center; gap: 10px; margin: 18px 0; color: inherit;
+.brand a { display: inline-flex; flex: none; align-items: center; gap: 10px; margin: 18px 0; color: inherit;
   font-size: 18px; font-weight: 600 }
 .brand span { overflow: hidden; text-overflow: ellipsis; white-space: nowrap }
 .brand i { width: 28px; border-radius: 7px; background: #245eeb; color: #fff;
   font: 600 15px/28px sans-serif; text-align: center }
 .brand + main { margin-bottom: 32px; padding: 24px 28px 28px; border: 1px solid #e5e8ef;
   border-radius: 12px; background: #fff }
-.brand + main:has(.narrow) { max-width: 420px }
+.brand + main:has(textarea) { max-width: 640px }
+.brand + main:has(.narrow, > .mark) { max-width: 420px }
+.brand + main > .mark, .mark + h1 { margin-inline: auto; text-align: center }
 .panel { display: flex; flex-direction: column; max-width: 640px; min-height: 100vh; margin: 0 auto;
   padding: 4px 20px 20px }
 .panel:has(.mark) { align-items: center; gap: 8px; padding: 32px 32px 20px; text-align: center }
 .panel > form { display: flex; flex: 1; flex-direction: column }
 .panel h2 { margin-top: 14px }
+.panel .own-title { display: none }
 
 .mark { flex: none; width: 48px; margin-bottom: 4px; border-radius: 50%; background: #e4ecff;
   color: #245eeb; font: 700 24px/48px sans-serif }
 .greeting { display: grid; justify-items: center; gap: 4px; padding: 8px 0; text-align: center;
-  overflow-wrap: anywhere }
+  text-wrap: balance }
+.greeting a { white-space: nowrap }
 .mark.alert { background: #fdecec; color: #c9353a }
 .mark.done { background: #e9f9f0; color: #14804a }
 .quiet { color: #626b79 }
-.written { white-space: pre-wrap; overflow-wrap: anywhere }
+.written { white-space: pre-wrap }
 .empty { padding: 72px 0; color: #626b79; text-align: center }
 .problem { min-height: 28px; padding: 4px 0; color: #c9353a; font-size: 12px; line-height: 20px }
 .row { display: flex; align-items: center; gap: 10px }
 .row.apart { justify-content: space-between }
 .row.end { justify-content: flex-end }
 .stack { display: grid; gap: 8px; width: 100% }
-summary { padding: 8px; color: #245eeb; cursor: pointer }
+summary { padding: 8px; color: #245eeb; list-style: none; cursor: pointer }
 details form { text-align: left }
 .foot { margin-top: auto }
 .block { margin-top: 20px }
@@ -50,31 +66,62 @@ details form { text-align: left }
 .meter { width: 100%; height: 6px; margin: 8px 0; border-radius: 3px; background: #e0e3ea }
 .meter i { display: block; height: 100%; border-radius: 3px; background: #245eeb }
 .meter.over i { background: #e5484d }
+.picture .kind { width: 34px; height: 34px }
 
-button, .button { display: inline-flex; align-items: center; justify-content: center; height: 36px;
-  padding: 0 16px; border: 1px solid #e5e8ef; border-radius: 8px; background: #fff; color: #1d2129;
-  font: inherit; white-space: nowrap; cursor: pointer }
-button:hover, .button:hover, tbody tr:hover { background: #f5f7fa }
+button, .button { display: inline-flex; flex: none; align-items: center; justify-content: center;
+  height: 36px; padding: 0 16px; border: 1px solid #e5e8ef; border-radius: 8px; background: #fff;
+  color: #1d2129; font: inherit; white-space: nowrap; cursor: pointer }
+button:hover, .button:hover { background: #f5f7fa }
 .primary { border-color: transparent; background: #245eeb; color: #fff }
 .primary.primary:hover { background: #316af0 }
 .danger, .danger:hover { border-color: transparent; background: #c9353a; color: #fff }
+button:disabled { opacity: 0.45; pointer-events: none }
 [aria-busy] button { opacity: 0.6; cursor: progress }
 .field { display: grid; gap: 4px; margin-top: 12px; color: #4e5969 }
 .field > :is(input, textarea, select) { width: 100%; min-height: 36px; padding: 6px 12px;
   border: 1px solid #e5e8ef; border-radius: 8px; background: #fff; color: #1d2129; font: inherit;
   resize: none }
-.field > :focus { border-color: #245eeb; outline: 2px solid #e4ecff; outline-offset: 0 }
+.field > :is(input, textarea, select):hover { border-color: #c9cdd8 }
+.field > :is(input, textarea, select):focus { border-color: #245eeb; outline: 2px solid #e4ecff;
+  outline-offset: 0 }
+.field > select { appearance: none; appearance: base-select; padding-right: 34px;
+  background: ${arrow} right 10px center / 16px no-repeat #fff; cursor: pointer }
+::picker-icon { display: none }
+::picker(select) { appearance: base-select; margin: 4px 0; padding: 6px; border: 1px solid #e5e8ef;
+  border-radius: 10px; box-shadow: 0 8px 28px rgb(29 33 41 / 14%), 0 1px 3px rgb(29 33 41 / 8%) }
+option { min-height: 32px; padding: 5px 10px; border-radius: 6px }
+option:is(:hover, :focus-visible) { background: #f2f3f8; outline: none }
+option:checked { color: #245eeb }
+::checkmark { display: none }
 ::placeholder { color: #626b79 }
-[type='checkbox'] { flex: none; width: 16px; height: 16px; margin: 0; accent-color: #245eeb }
+[type='checkbox'] { flex: none; width: 16px; height: 16px; margin: 0; border: 1px solid #c9cdd8;
+  border-radius: 4px; background: #fff; appearance: none }
+[type='checkbox']:checked { border-color: #245eeb; background: #245eeb ${check} }
 
-table { margin-top: 12px }
-th { padding: 8px; border-bottom: 1px solid #e5e8ef; color: #626b79; font-size: 13px;
-  font-weight: 400; text-align: left }
-td { height: 52px; padding: 4px 8px }
-td a { color: inherit }
-td svg { flex: none }
+table { border-collapse: collapse }
+.files { width: 100%; margin-top: 12px }
+.files :is(th, td) { padding: 4px 8px; text-align: left }
+.files th { padding-block: 8px; border-bottom: 1px solid #e5e8ef; color: #626b79; font-size: 13px;
+  font-weight: 400 }
+.files td { height: 52px }
+.files td:empty::before { content: '-' }
+.files :is(th, td) + * { width: 120px; color: #626b79; white-space: nowrap }
+.files a { color: inherit }
+.files tbody tr:hover { background: #f5f7fa }
+.files tr:has(:checked) { background: #eaf1ff }
 
 @media (max-width: 600px) {
   .brand + main { margin-bottom: 24px; padding: 20px 16px }
+  .brand + main :is(button, .button, .field > *) { min-height: 44px }
+  .field > * { font-size: 16px }
+  .files thead { display: none }
+  .files, .files tbody { display: block }
+  .files tr { display: flex; flex-wrap: wrap; gap: 0 12px; padding: 8px 0 }
+  .files td { height: auto; padding: 0 }
+  .files td:first-child { width: 100% }
+  .files td + td { width: auto; font-size: 12px; line-height: 18px }
+  .files td:nth-child(2) { margin-left: 38px }
+  .files td:has([type='checkbox']) + td { margin-left: 64px }
+  .files td:empty { display: none }
 }
 `;

@@ -1,6 +1,5 @@
 import type { IncomingMessage, ServerResponse } from 'node:http';
 import { readBody } from '../http/bodies';
-import { answerRedirect } from '../pages/notices';
 import type { Roads } from '../http/roadTable';
 import type { ServiceCore } from '../part';
 
@@ -31,6 +30,11 @@ export function pageRoads(core: ServiceCore, routes: Routes): Roads {
     },
   ]);
   return Object.fromEntries(roads);
+}
+
+/** After a change: the page that the browser then shows can be reloaded without harm. */
+export function answerRedirect(response: ServerResponse, path: string): void {
+  response.writeHead(303, { location: path, 'cache-control': 'no-store' }).end();
 }
 
 /** By the path alone within the site: cookies hold for the name by which its visitor came. */

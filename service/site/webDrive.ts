@@ -2,7 +2,8 @@ import { findFile, findFolder, knownPath, may } from '../commands/access';
 import { html, join, shownName, type Markup } from '../pages/html';
 import type { Folder } from '../store/folders';
 import { checkVersion, sendContent } from '../transfer/sendContent';
-import { fileIcon, fileRow, fileTable, folderIcon } from './fileTable';
+import { fileIcon, folderIcon } from './fileIcons';
+import { fileRow, fileTable } from './fileTable';
 import { showMessage, showPage } from './layout';
 import { forDriveOwners, type Member } from './member';
 import { sendOn, type Routes, type Visit } from './visit';
@@ -72,7 +73,10 @@ function content({ url }: Visit, member: Member, folder: Folder): Markup {
         fileRow(folder, link(`/disk/folder/${folder.key}`, folderIcon, folder.name)),
       ),
     ...ownFiles.map((file) =>
-      fileRow(file, link(`/disk/file/${file.key}?version=${file.version}`, fileIcon, file.name)),
+      fileRow(
+        file,
+        link(`/disk/file/${file.key}?version=${file.version}`, fileIcon(file.name), file.name),
+      ),
     ),
   ];
   const turn = (to: number, text: string) =>

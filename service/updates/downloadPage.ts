@@ -1,33 +1,30 @@
 import { load } from 'js-yaml';
 import { readdir, readFile } from 'node:fs/promises';
-import type { ServerResponse } from 'node:http';
 import { join } from 'node:path';
-import { answerPage, html, join as joinMarkup, type Markup } from '../pages/html';
+import { html, join as joinMarkup, type Markup } from '../pages/html';
+import { showMessage, showPage } from '../site/layout';
+import type { Visit } from '../site/visit';
 
 const style = `
-  pre { padding: 16px; border-radius: 8px; background: #f4f5f7; overflow-x: auto; user-select: all; }
+pre { margin: 8px 0 0; padding: 16px; border-radius: 8px; background: #f4f5f7; font: 13px/20px monospace;
+  white-space: pre-wrap; overflow-wrap: anywhere; user-select: all }
 `;
 
 /** Hands out the newest client for each kind of system. */
-export async function showDownloads(
-  response: ServerResponse,
-  feed: string,
-  service: string,
-): Promise<void> {
+export async function showDownloads(visit: Visit, feed: string): Promise<void> {
   const files = (await readdir(feed).catch(() => [])).filter((file) => file.endsWith('.yml'));
+  if (files.length === 0) return showMessage(visit, 200, '暂无可下载的客户端');
+  const service = visit.core.address();
   const clients = await Promise.all(
     files.sort().map((file) => describe(join(feed, file), service)),
   );
-  const body =
-    clients.length > 0
-      ? html`<h1>下载 Zyvo 客户端</h1>
-          <p>
-            需要 <a href="https://nodejs.org">Node.js</a> 20 或更高版本，Chromium 或 Google
-            Chrome，以及 unzip。在终端运行下面的命令即可安装或更新，还缺少什么，它会告诉您。
-          </p>
-          ${joinMarkup(clients)}`
-      : html`<p class="notice">暂无可下载的客户端</p>`;
-  answerPage(response, 200, '下载 Zyvo 客户端', body, undefined, { style });
+  const body = html`<h1>下载 Zyvo 客户端</h1>
+    <p class="quiet">
+      需要 <a href="https://nodejs.org">Node.js</a> 20 或更高版本，Chromium 或 Google Chrome，以及
+      unzip。在终端运行下面的命令即可安装或更新，还缺少什么，它会告诉您。
+    </p>
+    ${joinMarkup(clients)}`;
+  showPage(visit, '下载 Zyvo 客户端', body, { style });
 }
 
 async function describe(feedFile: string, service: string): Promise<Markup> {

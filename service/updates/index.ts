@@ -18,8 +18,7 @@ export function startUpdates(core: ServiceCore): ServicePart {
   const folder = join(core.dataFolder, 'updates');
   return {
     roads: pageRoads(core, {
-      'GET /update/': ({ response }) =>
-        showDownloads(response, join(folder, 'feed'), core.address()),
+      'GET /update/': (visit) => showDownloads(visit, join(folder, 'feed')),
 
       async 'GET /update/*'({ response, key: name }) {
         const [, environment] = /^(production|development|debug)\.json$/.exec(name) ?? [];

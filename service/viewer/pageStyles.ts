@@ -1,15 +1,18 @@
 import { textFont } from '@base/textFont';
+import { commonStyle } from '../pages/commonStyle';
 
 export const pageStyles = `
 html { height: 100%; background: #f4f5f7; color: #1d2129; }
 body { margin: 0; font: 15px/1.7 ${textFont}; }
 a[href] { color: #245eeb; }
+${commonStyle}
 .is-framed:has(article), .is-framed:has(.notice:only-child) { background: #fff; }
 
 .bar { position: sticky; top: 0; z-index: 10; display: flex; align-items: center; gap: 12px;
   height: 60px; padding: 0 20px; background: #fff; box-shadow: 0 1px #e5e8ef; }
-.bar h1 { margin: 0; overflow: hidden; font-size: 15px; text-overflow: ellipsis; white-space: nowrap; }
-.bar span { flex: none; padding: 0 8px; border-radius: 6px; background: #f4f5f7; color: #4e5969; font-size: 12px; }
+.bar h1 { display: flex; min-width: 0; margin: 0; font-size: 15px; white-space: nowrap; }
+.bar bdi { overflow: hidden; text-overflow: ellipsis; }
+.bar > span { flex: none; padding: 0 8px; border-radius: 6px; background: #f4f5f7; color: #4e5969; font-size: 12px; }
 .bar a[href] { flex: none; margin-left: auto; padding: 0 16px; border-radius: 8px; background: #245eeb;
   color: #fff; font-size: 14px; line-height: 36px; text-decoration: none; }
 
@@ -50,4 +53,13 @@ td p { margin: 0; }
 
 .notice { margin: 0; padding-top: 160px; color: #626b79; text-align: center; }
 .hint { margin: 8px 0 0; color: #626b79; }
+
+@media (max-width: 600px) {
+  .bar { padding: 0 16px; }
+  article, .is-framed article { min-height: calc(100vh - 60px); margin: 0; padding: 20px 16px; border-radius: 0; }
+  .sheet { margin: 12px; padding: 12px 16px 16px; }
+  .slide { margin: 12px; padding: 6% 8%; font-size: 3vw; }
+  .slide h2 { margin-bottom: 3vw; font-size: 5vw; }
+  .picture { margin: 0 auto; }
+}
 `;

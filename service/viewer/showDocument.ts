@@ -97,8 +97,10 @@ function showFile(visit: Visit, name: string, body: Markup, download: Markup): v
 }
 
 function filePage(visit: Visit, name: string, body: Markup, download: Markup): Markup {
+  // However long it is, its ending shows.
+  const [, stem = '', ending = ''] = /^(.+?)(\.[^.]{1,16})?$/su.exec(shownName(name)) ?? [];
   const bar = html`<header class="bar">
-    <h1>${shownName(name)}</h1>
+    <h1><bdi>${stem}</bdi>${ending}</h1>
     <span>${visit.state ?? '只读'}</span>
     ${visit.isOnlyShown ? '' : download}
   </header>`;

@@ -32,6 +32,9 @@ it('waits for its service, starts it again when it dies, and ends it with the la
   }
 
   const first = await launch('lin');
+  // The built service finds the files beside it.
+  const picture = await fetch(`${serviceAddress.replace('zyvo.localhost', '127.0.0.1')}/icon/pdf`);
+  expect(await picture.text()).toMatch(/^<svg/);
   process.kill((await services())[0], 'SIGKILL');
   await expect.poll(() => reachesService(first.page)).toBe(true);
   expect(await first.quit()).toEqual([0, null]);

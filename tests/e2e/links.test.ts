@@ -59,7 +59,7 @@ function noteBody(request: IncomingMessage, note: (body: Buffer) => void): void 
 async function followLink(environment: NodeJS.ProcessEnv, query: string): Promise<void> {
   const browser = await webBrowserForTest(desktop, environment);
   const page = await browser.open(`${desktop.serviceAddress}/open_client?${query}`);
-  await page.getByRole('link').click();
+  await page.getByRole('link', { name: '用客户端' }).click();
 }
 
 it('takes the link that it is started with, and those of web pages while it runs', async () => {

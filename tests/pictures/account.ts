@@ -1,16 +1,11 @@
-import { mkdtempSync } from 'node:fs';
-import { tmpdir } from 'node:os';
-import { join } from 'node:path';
 import type { Page } from 'playwright-core';
 import { manage } from '@service/manage';
-import { seedAccount } from '@service/seed';
 import { picture } from '@service/seed/contents';
 import { addTeam } from '@service/teams/testing';
 import { TEST_PASSWORD } from '@service/testing';
 import {
   button,
   namedService,
-  startDesktop,
   startWebBrowser,
   switchTo,
   webWindow,
@@ -18,17 +13,16 @@ import {
 } from '../e2e/harness';
 import { commitInPage, dispatchInPage, endTeamPlans } from '../e2e/harness/storeInPage';
 import type { Camera } from './areas';
+import { longNames, startSeededDesktop } from './sampleDesktops';
 
 const entry = (page: Page, name: string) => page.getByRole('menuitem', { name });
 
 /** The account's menus, dialogs and notices, and the service's pages that they lead to. */
 export async function takeAccount(take: Camera): Promise<void> {
-  const dataFolder = mkdtempSync(join(tmpdir(), 'account-pictures-'));
-  await seedAccount(dataFolder, 'lin', TEST_PASSWORD, '林一');
-  const desktop = await startDesktop({ dataFolder, ...(await namedService()) });
+  const desktop = await startSeededDesktop(await namedService());
   const order = (words: string) => manage(desktop.service.store, words.split(' '));
   try {
-    addTeam(desktop.service, '产品设计部', await desktop.service.signInUser('lin'));
+    addTeam(desktop.service, longNames.team, await desktop.service.signInUser('lin'));
     const { promotions } = desktop.service.store;
     promotions.put(
       'box',
@@ -61,7 +55,7 @@ export async function takeAccount(take: Camera): Promise<void> {
 
 async function menus(page: Page, take: Camera): Promise<void> {
   const openSecurity = async () => {
-    await button(page, '林一').click();
+    await button(page, longNames.person).click();
     await entry(page, '安全与隐私').focus();
   };
   await openSecurity();
@@ -90,7 +84,7 @@ async function menus(page: Page, take: Camera): Promise<void> {
   await take(page, 'account-password-delete');
   await button(page, '确定').click();
 
-  await button(page, '林一').click();
+  await button(page, longNames.person).click();
   await entry(page, '帮助与反馈').click();
   const feedback = page.frameLocator('iframe');
   await feedback.getByLabel('问题或建议').fill('希望可以按标签整理文件。');
@@ -100,8 +94,8 @@ async function menus(page: Page, take: Camera): Promise<void> {
   await take(page, 'account-feedback-sent');
   await feedback.getByRole('button', { name: '完成' }).click();
 
-  await switchTo(page, '产品设计部');
-  await button(page, '林一').click();
+  await switchTo(page, longNames.team);
+  await button(page, longNames.person).click();
   await take(page, 'account-team');
   await endTeamPlans(page, 3);
   await take(page, 'account-team-expired');

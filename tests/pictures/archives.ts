@@ -1,16 +1,17 @@
 import type { Page } from 'playwright-core';
 import { Faults } from '@service/faults';
 import { archivePageAddress } from '@shared/previewers/archivePageAddress';
-import { startDesktop, startWebBrowser, itemNamed, type TestDesktop } from '../e2e/harness';
+import { startWebBrowser, itemNamed, type TestDesktop } from '../e2e/harness';
 import { forgedZip, packed } from '../samples/archives';
 import { printedPdf, REPORT } from '../samples/pdfs';
 import type { Camera } from './areas';
+import { longNames, startSampleDesktop } from './sampleDesktops';
 
 const material = {
   '设计稿/首页.png': 'x'.repeat(480_000),
   '设计稿/图标/': '',
-  '合同/采购合同.pdf': 'x'.repeat(92_000),
-  '季度总结.docx': 'x'.repeat(31_000),
+  [`合同/${longNames.folder}.pdf`]: 'x'.repeat(92_000),
+  [longNames.document]: 'x'.repeat(31_000),
   '预算.xlsx': 'x'.repeat(12_000),
   '说明.txt': '你好',
 };
@@ -18,7 +19,7 @@ const material = {
 /** The archive previewer, unpacking, and the conversion of a PDF. */
 export async function takeArchives(take: Camera): Promise<void> {
   const faults = new Faults();
-  const desktop = await startDesktop({ intercept: faults.intercept });
+  const desktop = await startSampleDesktop({ intercept: faults.intercept });
   const add = (name: string, content: Buffer) =>
     desktop.service.addFile(desktop.user.mainFolder, name, content);
   try {

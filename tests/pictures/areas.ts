@@ -14,6 +14,7 @@ import { takePreviews } from './previews';
 import { takeSafebox } from './safebox';
 import { takeSettings } from './settings';
 import { takeShares } from './shares';
+import { takeSitePages } from './sitePages';
 import { takeTeamLinks } from './teamLinks';
 import { takeTeamPages } from './teamPages';
 import { takeTeamPeople } from './teamPeople';
@@ -46,5 +47,6 @@ export const areas: Record<string, (take: Camera) => Promise<void>> = {
   windows: takeWindows,
   shares: takeShares,
   teamLinks: takeTeamLinks,
+  sitePages: takeSitePages,
   components: takeComponents,
 };

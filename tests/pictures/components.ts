@@ -1,5 +1,6 @@
 import type { Page } from 'playwright-core';
 import type { Camera } from './areas';
+import { longNames } from './sampleDesktops';
 import { openGallery } from './openGallery';
 
 interface Picture {
@@ -46,7 +47,7 @@ const pictures: Picture[] = [
     scene: 'Frame',
     act: (page) =>
       page.evaluate(
-        `void showNativeNotice('下载重复文件', '“季度总结.docx”已在下载列表中', '要重新下载吗？')`,
+        `void showNativeNotice('下载重复文件', '“${longNames.document}”已在下载列表中', '要重新下载吗？')`,
       ),
   },
   {
@@ -54,7 +55,7 @@ const pictures: Picture[] = [
     scene: 'Frame',
     act: (page) =>
       page.evaluate(`{
-        zvProgressBox.show({ title: '解压', msg: '正在解压', desc: '素材打包.zip', total: '%' });
+        zvProgressBox.show({ title: '解压', msg: '正在解压', desc: '${longNames.archive}', total: '%' });
         zvProgressBox.update(45);
       }`),
   },

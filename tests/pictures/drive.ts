@@ -1,20 +1,14 @@
-import { mkdtempSync } from 'node:fs';
-import { tmpdir } from 'node:os';
-import { join } from 'node:path';
 import type { Page } from 'playwright-core';
 import { Faults } from '@service/faults';
-import { seedAccount } from '@service/seed';
-import { TEST_PASSWORD } from '@service/testing';
-import { closeQuestion, startDesktop } from '../e2e/harness';
+import { closeQuestion } from '../e2e/harness';
 import type { Camera } from './areas';
+import { startSeededDesktop } from './sampleDesktops';
 
 const faults = new Faults();
 
 /** The drive in the built client, signed in to a seeded account for the first time. */
 export async function takeDrive(take: Camera): Promise<void> {
-  const dataFolder = mkdtempSync(join(tmpdir(), 'drive-pictures-'));
-  await seedAccount(dataFolder, 'lin', TEST_PASSWORD, '林一');
-  const desktop = await startDesktop({ dataFolder, intercept: faults.intercept });
+  const desktop = await startSeededDesktop({ intercept: faults.intercept });
   try {
     const client = await desktop.start({ account: 'lin' });
     await walk(await client.window('app'), take);

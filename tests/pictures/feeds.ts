@@ -1,13 +1,9 @@
-import { mkdtempSync } from 'node:fs';
-import { tmpdir } from 'node:os';
-import { join } from 'node:path';
 import type { Page } from 'playwright-core';
 import sharp from 'sharp';
 import { Faults } from '@service/faults';
-import { seedAccount } from '@service/seed';
-import { TEST_PASSWORD } from '@service/testing';
-import { button, goTo, itemNamed, startDesktop, type TestDesktop } from '../e2e/harness';
+import { button, goTo, itemNamed, type TestDesktop } from '../e2e/harness';
 import type { Camera } from './areas';
+import { startSeededDesktop } from './sampleDesktops';
 
 const faults = new Faults();
 const refused = { kind: 'refuse', code: 400004 } as const;
@@ -15,9 +11,7 @@ const blank = { position: { x: 500, y: 26 } };
 
 /** The recent activity, the search and the recycle bin of a seeded account. */
 export async function takeFeeds(take: Camera): Promise<void> {
-  const dataFolder = mkdtempSync(join(tmpdir(), 'drive-pictures-'));
-  await seedAccount(dataFolder, 'lin', TEST_PASSWORD, '林一');
-  const desktop = await startDesktop({ dataFolder, intercept: faults.intercept });
+  const desktop = await startSeededDesktop({ intercept: faults.intercept });
   try {
     await addSigns(desktop);
     const page = await (await desktop.start({ account: 'lin' })).window('app');

@@ -1,22 +1,17 @@
-import { mkdtempSync } from 'node:fs';
-import { tmpdir } from 'node:os';
-import { join } from 'node:path';
 import type { Page } from 'playwright-core';
 import { resultCodes } from '@protocol';
 import { Faults } from '@service/faults';
 import { addGroup } from '@service/groups/testing';
-import { seedAccount } from '@service/seed';
-import { TEST_PASSWORD, type TestService } from '@service/testing';
-import { chooseFromMenu, itemNamed, startDesktop, startWebBrowser } from '../e2e/harness';
+import type { TestService } from '@service/testing';
+import { chooseFromMenu, itemNamed, startWebBrowser } from '../e2e/harness';
 import type { Camera } from './areas';
+import { longNames, startSeededDesktop } from './sampleDesktops';
 
 const faults = new Faults();
 
 /** Shared groups, collecting folders, and their pages in the browser. */
 export async function takeGroups(take: Camera): Promise<void> {
-  const dataFolder = mkdtempSync(join(tmpdir(), 'group-pictures-'));
-  await seedAccount(dataFolder, 'lin', TEST_PASSWORD, '林一');
-  const desktop = await startDesktop({ dataFolder, intercept: faults.intercept });
+  const desktop = await startSeededDesktop({ intercept: faults.intercept });
   const browser = await startWebBrowser(process.env, desktop.serviceAddress);
   try {
     const invitation = await addGroups(desktop.service);
@@ -33,10 +28,12 @@ export async function takeGroups(take: Camera): Promise<void> {
 
 async function addGroups(service: TestService): Promise<string> {
   const lin = await service.signInUser('lin');
-  const [ada, ben, cleo] = await Promise.all(['ada', 'ben', 'cleo'].map(service.addUser));
+  const [ada, ben, cleo] = await Promise.all(
+    ['ada', longNames.colleague, 'cleo'].map(service.addUser),
+  );
   await addGroup(service, '读书会', ada!, [lin]);
   await addGroup(service, '家庭相册', lin, [ada!, ben!]);
-  const group = await addGroup(service, '产品发布会', ben!, [lin, ada!, cleo!]);
+  const group = await addGroup(service, longNames.group, ben!, [lin, ada!, cleo!]);
   service.addFile(group.key, '来宾名单.xlsx');
   return group.invite();
 }
@@ -45,12 +42,12 @@ const press = (page: Page, name: string) =>
   page.getByRole('button', { name, exact: true }).last().click();
 
 async function walkDrive(page: Page, take: Camera): Promise<string> {
-  await chooseFromMenu(page, '家庭', '添加到共享组');
+  await chooseFromMenu(page, longNames.folder, '添加到共享组');
   await page.getByText('读书会').waitFor();
   await press(page, '创建共享组');
   await take(page, 'group-chooser');
   await press(page, '取消');
-  await chooseFromMenu(page, '家庭', '收集文件');
+  await chooseFromMenu(page, longNames.folder, '收集文件');
   await page.getByText('欢迎使用收集文件功能').waitFor();
   await take(page, 'inbox-welcome');
   await press(page, '开始收集');
@@ -76,7 +73,7 @@ async function walkGroups(page: Page, take: Camera): Promise<void> {
   await take(page, 'groups');
   await page.getByRole('textbox', { name: '共享组名称' }).fill('');
   await page.keyboard.press('Enter');
-  await press(page, '产品发布会');
+  await press(page, longNames.group);
   await press(page, '导入Zyvo文件');
   await itemNamed(page, '工作').click();
   for (const name of ['发布会方案.pptx', '海边日落.jpg']) await itemNamed(page, name).click();

@@ -1,6 +1,6 @@
 /**
- * `npm run pictures [area…]`: pictures of all screens, or of some areas' screens, each in the smallest
- * and in a large window, to lay beside each other and judge. They are named after what they show and the window's width.
+ * `npm run pictures [area…]`: pictures of all screens, or of some areas' screens, each in windows from small to
+ * large, to lay beside each other and judge. They are named after what they show and the window's width.
  */
 import { mkdirSync } from 'node:fs';
 import { join, resolve } from 'node:path';
@@ -8,10 +8,10 @@ import { fileURLToPath } from 'node:url';
 import { startDisplay } from '../e2e/harness/display';
 import { areas, type Camera } from './areas';
 
-const sizes = [
-  { width: 1920, height: 1040 },
-  { width: 1200, height: 798 },
-];
+/** The walk goes on in the last one. */
+const usual = { width: 1200, height: 798 };
+const sizes = [{ width: 920, height: 700 }, { width: 1920, height: 1040 }, usual];
+const sizesOfWebPages = [{ width: 375, height: 700 }, usual];
 const root = resolve(fileURLToPath(import.meta.url), '../../..');
 const target = join(root, 'out/pictures');
 const wanted = process.argv.slice(2);
@@ -22,7 +22,8 @@ const allDrawn = () =>
   [...document.images].every(({ complete, loading }) => complete || loading === 'lazy');
 
 const take: Camera = async (page, name, fixed) => {
-  for (const size of fixed ? [fixed] : sizes) {
+  const isForPhones = (await page.locator('meta[name=viewport]').count()) > 0;
+  for (const size of fixed ? [fixed] : isForPhones ? sizesOfWebPages : sizes) {
     await page.setViewportSize(size);
     // Menus and messages have moved to their places by then.
     await page.waitForTimeout(300);

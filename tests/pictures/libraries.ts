@@ -1,21 +1,15 @@
-import { mkdtempSync } from 'node:fs';
-import { tmpdir } from 'node:os';
-import { join } from 'node:path';
 import type { Page } from 'playwright-core';
 import { Faults } from '@service/faults';
-import { seedAccount } from '@service/seed';
-import { TEST_PASSWORD } from '@service/testing';
-import { button, closeQuestion, startDesktop } from '../e2e/harness';
+import { button, closeQuestion } from '../e2e/harness';
 import type { Camera } from './areas';
+import { longNames, startSeededDesktop } from './sampleDesktops';
 
 const views = { doc: '文档', video: '视频', time: '照片', photo: '图片' };
 
 /** Documents, videos, the timeline, pictures and their groups. */
 export async function takeLibraries(take: Camera): Promise<void> {
   const faults = new Faults();
-  const dataFolder = mkdtempSync(join(tmpdir(), 'library-pictures-'));
-  await seedAccount(dataFolder, 'lin', TEST_PASSWORD, '林一');
-  const desktop = await startDesktop({ dataFolder, intercept: faults.intercept });
+  const desktop = await startSeededDesktop({ intercept: faults.intercept });
   try {
     const page = await (await desktop.start({ account: 'lin' })).window('app');
     await closeQuestion(page);
@@ -77,7 +71,7 @@ async function takeGroups(page: Page, take: Camera, faults: Faults): Promise<voi
   await trip.waitFor();
   await button(page, '新建分组').click();
   await take(page, 'groups-new');
-  await page.keyboard.type('家人');
+  await page.keyboard.type(longNames.group);
   await page.keyboard.press('Enter');
   await page.getByText('添加成功').waitFor();
   await trip.click({ button: 'right' });

@@ -1,12 +1,13 @@
 import { Faults } from '@service/faults';
 import { addSampleNotes } from '@service/seed/notes';
-import { startDesktop } from '../e2e/harness';
+import { addNote } from '../samples/notes';
 import type { Camera } from './areas';
+import { longNames, startSampleDesktop } from './sampleDesktops';
 
 /** The notes page with its groups, dialogs and recycle bin. */
 export async function takeNotes(take: Camera): Promise<void> {
   const faults = new Faults();
-  const desktop = await startDesktop({ intercept: faults.intercept });
+  const desktop = await startSampleDesktop({ intercept: faults.intercept });
   try {
     const page = await (await desktop.start()).window('app');
     const button = (name: string) => page.getByRole('button', { name, exact: true });
@@ -21,7 +22,10 @@ export async function takeNotes(take: Camera): Promise<void> {
     await page.getByRole('heading', { name: '暂无笔记' }).waitFor();
     await take(page, 'notes-empty');
 
-    addSampleNotes(desktop.service.store, Number(desktop.user.tickets.uin));
+    const { service, user } = desktop;
+    addSampleNotes(service.store, user.tickets.uin);
+    service.store.noteGroups.add(user.tickets.uin, longNames.group);
+    await addNote(user, longNames.note, '<p>首页改版下周上线，搜索的入口保持不变。</p>');
     await button('刷新').click();
     await page.getByRole('option', { selected: true }).click({ button: 'right' });
     await take(page, 'notes');

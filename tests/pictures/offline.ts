@@ -1,25 +1,26 @@
 import { randomBytes } from 'node:crypto';
 import type { Page } from 'playwright-core';
-import { openTransferList, startDesktop, taskRow } from '../e2e/harness';
+import { openTransferList, taskRow } from '../e2e/harness';
 import { torrentOf } from '../samples/torrents';
 import { startWebHost } from '../samples/webHost';
 import type { Camera } from './areas';
+import { longNames, startSampleDesktop } from './sampleDesktops';
 
 const files = {
   '公开课/第一讲 绪论.mp4': randomBytes(900_000),
-  '公开课/第二讲 电路.mp4': randomBytes(700_000),
+  [`公开课/${longNames.folder}.mp4`]: randomBytes(700_000),
   '公开课/讲义/课后习题.pdf': randomBytes(200_000),
   '公开课/讲义/公式表.docx': randomBytes(30_000),
   '公开课/字幕.txt': randomBytes(2000),
   '公开课/封面.jpg': randomBytes(90_000),
   '年度报告.pdf': randomBytes(60_000),
-  '系统镜像.zip': randomBytes(3_000_000),
+  [longNames.archive]: randomBytes(3_000_000),
 };
 
 /** What the service fetches: the dialogs, and its rows in the transfer list. */
 export async function takeOffline(take: Camera): Promise<void> {
   const web = await startWebHost(files);
-  const desktop = await startDesktop({ outsideHosts: [web.name] });
+  const desktop = await startSampleDesktop({ outsideHosts: [web.name] });
   web.pauses = true;
   try {
     const page = await (await desktop.start()).window('app');
@@ -32,7 +33,7 @@ export async function takeOffline(take: Camera): Promise<void> {
     await page.getByRole('button', { name: '下一步' }).click();
     await page.getByRole('dialog').waitFor({ state: 'detached' });
     await chooseFiles(page, take, web.address);
-    for (const path of ['系统镜像.zip', '不再提供.zip']) {
+    for (const path of [[longNames.archive], '不再提供.zip']) {
       await desktop.user.command('OdAddUrlTask', { url: `${web.address}/${path}` });
     }
     await page.reload();

@@ -1,24 +1,19 @@
-import { mkdtempSync } from 'node:fs';
-import { tmpdir } from 'node:os';
-import { join } from 'node:path';
 import type { Page } from 'playwright-core';
 import { resultCodes } from '@protocol';
 import { Faults } from '@service/faults';
-import { seedAccount } from '@service/seed';
-import { TEST_PASSWORD } from '@service/testing';
-import { chooseFromMenu, itemNamed, startDesktop } from '../e2e/harness';
+import { chooseFromMenu, itemNamed } from '../e2e/harness';
 import type { Camera } from './areas';
+import { longNames, startSeededDesktop } from './sampleDesktops';
 
 const faults = new Faults();
+const program = `${longNames.folder}.bin`;
 
 /** Moving, deleting and the details of items. */
 export async function takeOperations(take: Camera): Promise<void> {
-  const dataFolder = mkdtempSync(join(tmpdir(), 'operation-pictures-'));
-  await seedAccount(dataFolder, 'lin', TEST_PASSWORD, '林一');
-  const desktop = await startDesktop({ dataFolder, intercept: faults.intercept });
+  const desktop = await startSeededDesktop({ intercept: faults.intercept });
   try {
     const { mainFolder } = await desktop.service.signInUser('lin');
-    desktop.service.addFile(mainFolder, 'setup.bin', 48_000_000);
+    desktop.service.addFile(mainFolder, program, 48_000_000);
     const client = await desktop.start({ account: 'lin' });
     await walk(await client.window('app'), take);
   } finally {
@@ -73,7 +68,7 @@ async function walk(page: Page, take: Camera): Promise<void> {
   letDelete();
 
   await top.click();
-  await itemNamed(page, 'setup.bin').getByTitle('setup.bin').dblclick();
+  await itemNamed(page, program).getByTitle(program).dblclick();
   await dialog.getByText('此文件类型无法预览').waitFor();
   await take(page, 'file-notice');
 }

@@ -1,13 +1,16 @@
 import type { Page } from 'playwright-core';
-import { namedService, startDesktop, startWebBrowser, type TestDesktop } from '../e2e/harness';
+import { namedService, startWebBrowser, type TestDesktop } from '../e2e/harness';
 import { presentation, wordDocument, workbook } from '../samples/officeDocuments';
 import { pdfWithoutFont, printedPdf, REPORT } from '../samples/pdfs';
 import { photo } from '../samples/photos';
 import type { Camera } from './areas';
+import { longNames, startSampleDesktop } from './sampleDesktops';
+
+const manual = `${longNames.folder}.pdf`;
 
 /** The previewers, the preview window and the service's pages of documents. */
 export async function takePreviews(take: Camera): Promise<void> {
-  const desktop = await startDesktop(await namedService());
+  const desktop = await startSampleDesktop(await namedService());
   try {
     const { service, user } = desktop;
     const add = (name: string, content: Buffer) => service.addFile(user.mainFolder, name, content);
@@ -16,7 +19,7 @@ export async function takePreviews(take: Camera): Promise<void> {
     }
     add('损坏.jpg', Buffer.from('no picture'));
     add('损坏.pdf', Buffer.from('no document'));
-    add('手册.pdf', await printedPdf(REPORT));
+    add(manual, await printedPdf(REPORT));
     add('旧式.pdf', pdfWithoutFont('没有内嵌字体的中文'));
     add('说明.text', Buffer.from('第一行\n\t第二行 second line\n'.repeat(40)));
     const page = await (await desktop.start()).window('app');
@@ -49,7 +52,7 @@ async function takeViewers(page: Page, take: Camera): Promise<void> {
 
   const others = [
     ['损坏.jpg', 'picture-failed', page.getByText('加载图片失败')],
-    ['手册.pdf', 'pdf', inFrame('Quarterly')],
+    [manual, 'pdf', inFrame('Quarterly')],
     ['旧式.pdf', 'pdf-without-font', inFrame('中文')],
     ['损坏.pdf', 'pdf-failed', inFrame('无法预览')],
     ['说明.text', 'text', inFrame('第一行')],
@@ -73,7 +76,11 @@ async function takeOfficePages(desktop: TestDesktop, take: Camera): Promise<void
     await page.goto(`${serviceAddress}/zvclient_jump?${new URLSearchParams(signIn)}`);
     const documents = { docx: wordDocument, xlsx: workbook, pptx: presentation };
     for (const [extension, make] of Object.entries(documents)) {
-      const file = service.addFile(user.mainFolder, `季度报告.${extension}`, await make());
+      const file = service.addFile(
+        user.mainFolder,
+        `${longNames.folder}.${extension}`,
+        await make(),
+      );
       await page.goto(`${serviceAddress}/trans?fileId=${file.key}`);
       await take(page, `document-${extension}`);
     }

@@ -1,16 +1,21 @@
 import type { Page } from 'playwright-core';
 import { Faults } from '@service/faults';
 import { safeKeyOf } from '@service/safebox/testing';
-import { fillDrive, goTo, itemNamed, startDesktop, type TestDesktop } from '../e2e/harness';
+import { fillDrive, goTo, itemNamed, type TestDesktop } from '../e2e/harness';
 import { chooseSecuritySetting, enterNewPassword, enterPassword } from '../e2e/harness/safebox';
 import type { Camera } from './areas';
+import { longNames, startSampleDesktop } from './sampleDesktops';
 
 /** The safebox's screens and dialogs, from its creation to the day's lock. */
 export async function takeSafebox(take: Camera): Promise<void> {
   const faults = new Faults();
-  const desktop = await startDesktop({ intercept: faults.intercept });
+  const desktop = await startSampleDesktop({ intercept: faults.intercept });
   try {
-    await fillDrive(desktop, { '证件/护照.pdf': 'x', '证件/保单.docx': 'x', '证件/旧件/': '' });
+    await fillDrive(desktop, {
+      '证件/护照.pdf': 'x',
+      [`证件/${longNames.document}`]: 'x',
+      '证件/旧件/': '',
+    });
     const page = await (await desktop.start()).window('app');
     await takeCreation(page, take);
     await takeFiles(desktop, page, take, faults);

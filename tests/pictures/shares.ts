@@ -1,30 +1,23 @@
-import { mkdtempSync } from 'node:fs';
-import { tmpdir } from 'node:os';
-import { join } from 'node:path';
 import type { Page } from 'playwright-core';
 import { Faults } from '@service/faults';
-import { seedAccount } from '@service/seed';
-import { TEST_PASSWORD, type TestUser } from '@service/testing';
+import type { TestUser } from '@service/testing';
 import {
   askForOperation,
   button,
   chooseFromMenu,
   closeQuestion,
   namedService,
-  startDesktop,
   startWebBrowser,
   type TestDesktop,
 } from '../e2e/harness';
 import type { Camera } from './areas';
+import { longNames, startSeededDesktop } from './sampleDesktops';
 
 /** The share dialog, the list of links, and a link in a browser and in another's client. */
 export async function takeShares(take: Camera): Promise<void> {
   const faults = new Faults();
-  const dataFolder = mkdtempSync(join(tmpdir(), 'share-pictures-'));
-  await seedAccount(dataFolder, 'lin', TEST_PASSWORD, '林一');
-  const desktop = await startDesktop({
+  const desktop = await startSeededDesktop({
     ...(await namedService()),
-    dataFolder,
     intercept: faults.intercept,
   });
   try {
@@ -50,7 +43,7 @@ async function takeDialog(page: Page, take: Camera): Promise<string> {
   await button(page, '发送').click();
   await page.getByText('邮件未寄出').waitFor();
   await button(page, '关闭弹窗').click();
-  await chooseFromMenu(page, '音乐', '分享');
+  await chooseFromMenu(page, longNames.folder, '分享');
   await button(page, '添加访问密码').click();
   await button(page, '邮件分享').click();
   await button(page, '常用联系人').click();
@@ -66,22 +59,18 @@ async function takeDialog(page: Page, take: Camera): Promise<string> {
 async function takeWebPages(address: string, take: Camera): Promise<void> {
   const browser = await startWebBrowser(process.env, new URL(address).origin);
   const web = await browser.open(`${address}?pwd=wrong1`);
-  const takeAll = async (name: string) => {
-    await take(web, name);
-    await take(web, name, { width: 375, height: 798 });
-  };
-  await takeAll('link-password');
+  await take(web, 'link-password');
   await web.goto(`${address}?pwd=k7x2mq`);
   await web.getByTitle('工作').click();
   await web.waitForLoadState('networkidle');
-  await takeAll('link-folder');
+  await take(web, 'link-folder');
   await web.goto(`${address}0`);
-  await takeAll('link-ended');
+  await take(web, 'link-ended');
   await browser.close();
 }
 
 async function takeSaving(page: Page, take: Camera, { service, user }: TestDesktop) {
-  const file_list = [{ file_id: service.addFile(user.mainFolder, '合影.zip').key }];
+  const file_list = [{ file_id: service.addFile(user.mainFolder, longNames.archive).key }];
   const { share_key } = await user.command('ZyvoShareAddV2', { file_list });
   await user.command('ZyvoSharePwdCreate', { share_key, share_pwd: 'k7x2mq' });
   await askForOperation(page, 'saveShared', { payload: { shareKey: share_key } });
@@ -109,7 +98,7 @@ async function takeList(page: Page, take: Camera, faults: Faults, user: TestUser
   await take(page, 'shares-loading');
   letList();
   const list = page.getByRole('listbox', { name: '分享链接列表' });
-  await list.getByText('音乐').click();
+  await list.getByText(longNames.folder).click();
   await take(page, 'shares');
   await chooseFromMenu(page, '工作', '修改访问密码');
   await page.getByRole('dialog').getByRole('textbox').fill('k7x');

@@ -10,23 +10,26 @@ import {
   goTo,
   itemNamed,
   namedService,
-  startDesktop,
   startWebBrowser,
   type TestDesktop,
 } from '../e2e/harness';
 import type { Camera } from './areas';
+import { longNames, startSampleDesktop } from './sampleDesktops';
 
 const faults = new Faults();
 
 /** A team's share links with their pages in a browser, its recycle bin and its log. */
 export async function takeTeamLinks(take: Camera): Promise<void> {
-  const desktop = await startDesktop({ ...(await namedService()), intercept: faults.intercept });
+  const desktop = await startSampleDesktop({
+    ...(await namedService()),
+    intercept: faults.intercept,
+  });
   try {
     const team = await fillTeam(desktop);
     const page = await (await desktop.start()).window('app');
     await button(page, '个人云盘').click();
-    await page.getByRole('menuitemradio', { name: '产品设计部' }).click();
-    await itemNamed(page, '发布计划').waitFor();
+    await page.getByRole('menuitemradio', { name: longNames.team }).click();
+    await itemNamed(page, longNames.folder).waitFor();
     await takeEmptyPages(page, take);
     await takeDialog(page, take, desktop);
     await takeLinks(page, take);
@@ -39,11 +42,12 @@ export async function takeTeamLinks(take: Camera): Promise<void> {
 
 async function fillTeam({ service, user }: TestDesktop): Promise<TestTeam> {
   const ben = await service.addUser('ben');
-  const team = addTeam(service, '产品设计部', user, [ben]);
-  const plans = team.addFolder('发布计划', [[ben, 40]]);
+  const team = addTeam(service, longNames.team, user, [ben]);
+  const plans = team.addFolder(longNames.folder, [[ben, 40]]);
   team.addFolder('素材', [[ben, 40]]);
   service.addFile(plans, '海报.png', await picture('png', 900, 600, ['#93c5fd', '#d8b4fe']));
-  for (const name of ['来宾名单.xlsx', '议程.docx', '预算.pdf']) service.addFile(plans, name);
+  for (const name of ['来宾名单.xlsx', longNames.document, '预算.pdf'])
+    service.addFile(plans, name);
   return team;
 }
 
@@ -61,7 +65,7 @@ async function takeEmptyPages(page: Page, take: Camera): Promise<void> {
 }
 
 async function takeDialog(page: Page, take: Camera, { service }: TestDesktop): Promise<void> {
-  await chooseFromMenu(page, '发布计划', '分享');
+  await chooseFromMenu(page, longNames.folder, '分享');
   const dialog = page.getByRole('dialog');
   await take(page, 'team-share');
   await dialog.getByRole('button', { name: /可查看、下载/ }).click();
@@ -91,7 +95,7 @@ async function takeDialog(page: Page, take: Camera, { service }: TestDesktop): P
 
   const browser = await startWebBrowser(process.env, new URL(address!).origin);
   const web = await browser.open(`${address}?pwd=${password}`);
-  await web.getByTitle('发布计划').click();
+  await web.getByTitle(longNames.folder).click();
   await web.waitForLoadState('networkidle');
   await take(web, 'team-link-page');
   service.store.database.exec('UPDATE shares SET auth_level = 30');
@@ -101,7 +105,7 @@ async function takeDialog(page: Page, take: Camera, { service }: TestDesktop): P
     'UPDATE shares SET auth_level = 50; UPDATE teams SET share_watermark = 1',
   );
   await web.goto(address!);
-  await web.getByTitle('发布计划').click();
+  await web.getByTitle(longNames.folder).click();
   await web.getByTitle('海报.png').click();
   await web.waitForLoadState('networkidle');
   await take(web, 'team-link-watermark');
@@ -118,22 +122,22 @@ async function takeLinks(page: Page, take: Camera): Promise<void> {
   await button(page, '重新加载').click();
   await itemNamed(page, '素材').click();
   await take(page, 'team-links');
-  await chooseFromMenu(page, '发布计划', '访问记录');
+  await chooseFromMenu(page, longNames.folder, '访问记录');
   await page.getByText('人次').waitFor();
   await take(page, 'team-link-visitors');
   await page.getByRole('tab', { name: '上传' }).click();
   await page.getByText('无记录').waitFor();
   await take(page, 'team-link-no-visitors');
   await button(page, '关闭弹窗').click();
-  await chooseFromMenu(page, '发布计划', '分享设置');
+  await chooseFromMenu(page, longNames.folder, '分享设置');
   await take(page, 'team-link-settings');
   await button(page, '取消').click();
 }
 
 async function takeBin(page: Page, take: Camera): Promise<void> {
   await goTo(page, '文件');
-  await itemNamed(page, '发布计划').getByTitle('发布计划').click();
-  for (const name of ['海报.png', '议程.docx']) {
+  await itemNamed(page, longNames.folder).getByTitle(longNames.folder).click();
+  for (const name of ['海报.png', longNames.document]) {
     await chooseFromMenu(page, name, '删除');
     await button(page, '确定').click();
     await itemNamed(page, name).waitFor({ state: 'detached' });
@@ -145,7 +149,7 @@ async function takeBin(page: Page, take: Camera): Promise<void> {
   await take(page, 'team-bin-question');
   await button(page, '取消').click();
   await chooseFromMenu(page, '海报.png', '还原');
-  await page.getByRole('dialog').getByText('发布计划').waitFor();
+  await page.getByRole('dialog').getByText(longNames.folder).waitFor();
   await take(page, 'team-bin-restore');
   await button(page, '取消').click();
 }

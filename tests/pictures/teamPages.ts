@@ -2,14 +2,18 @@ import { startTestService } from '@service/testing';
 import { addTeam } from '@service/teams/testing';
 import { startWebBrowser } from '../e2e/harness';
 import type { Camera } from './areas';
+import { longNames } from './sampleDesktops';
 
 /** The pages of the service on which people make a team and join one. */
 export async function takeTeamPages(take: Camera): Promise<void> {
   const service = await startTestService();
   const browser = await startWebBrowser(process.env, service.address);
   try {
-    const [lin, ada] = await Promise.all([service.addUser('lin'), service.addUser('ada')]);
-    const { head } = addTeam(service, '设计部', ada!);
+    const [lin, ada] = await Promise.all([
+      service.addUser('lin'),
+      service.addUser(longNames.colleague),
+    ]);
+    const { head } = addTeam(service, longNames.team, ada!);
     const invite = async (need_review: boolean) => {
       const request = { invite_attr_info: { need_review } };
       return (await ada!.command('ZyvoTeamUserInvite', request, head)).invite_url!;

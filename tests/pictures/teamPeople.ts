@@ -4,8 +4,9 @@ import { Faults } from '@service/faults';
 import { NoticeType, sendNotice } from '@service/teams/notices';
 import { addTeam, type TestTeam } from '@service/teams/testing';
 import type { TestService, TestUser } from '@service/testing';
-import { startDesktop, switchTo } from '../e2e/harness';
+import { switchTo } from '../e2e/harness';
 import type { Camera } from './areas';
+import { longNames, startSampleDesktop } from './sampleDesktops';
 
 const DAY = 24 * 60 * 60 * 1000;
 const faults = new Faults();
@@ -16,15 +17,24 @@ const goTo = (page: Page, view: string) => page.getByRole('navigation').getByTex
 export async function takeTeamPeople(take: Camera): Promise<void> {
   let timeBack = 0;
   const now = () => Date.now() - timeBack;
-  const desktop = await startDesktop({ intercept: faults.intercept, now });
+  const desktop = await startSampleDesktop({ intercept: faults.intercept, now });
   try {
     const { service, user } = desktop;
-    const names = ['林晓', '周沐阳', '陈思远', '许清', '欧阳若兰', 'Amelia', '何一', '唐宁'];
+    const names = [
+      '林晓',
+      '周沐阳',
+      '陈思远',
+      '许清',
+      '欧阳若兰',
+      longNames.colleague,
+      '何一',
+      '唐宁',
+    ];
     const people = await Promise.all(names.map(service.addUser));
     const [manager, ...members] = people.slice(0, 7);
-    const team = addTeam(service, '产品设计部', user, members, [manager!]);
+    const team = addTeam(service, longNames.team, user, members, [manager!]);
     const { teams } = service.store;
-    teams.renameMember(teams.member(team.uin, user.tickets.uin)!, '沈知夏');
+    teams.renameMember(teams.member(team.uin, user.tickets.uin)!, longNames.person);
     teams.change(team.uin, { mail: 'zhixia@example.org', phone: '13800138000' });
     for (const days of [12, 3, 1, 0]) {
       timeBack = days * DAY;
@@ -33,7 +43,7 @@ export async function takeTeamPeople(take: Camera): Promise<void> {
     addTeam(service, '没有消息的团队', user);
 
     const page = await (await desktop.start()).window('app');
-    await switchTo(page, '产品设计部');
+    await switchTo(page, longNames.team);
     await takeMembers(page, take);
     await takeInformation(page, take);
     await takeNotices(page, take);
@@ -77,7 +87,7 @@ function tellOf(
 async function takeMembers(page: Page, take: Camera): Promise<void> {
   await goTo(page, '成员和群组');
   await page.getByText('共8人').waitFor();
-  for (const name of ['设计', '开发']) {
+  for (const name of ['设计', longNames.group]) {
     await button(page, '新建群组...').click();
     await page.getByLabel('群组名称').fill(name);
     await page.keyboard.press('Enter');
@@ -94,7 +104,7 @@ async function takeMembers(page: Page, take: Camera): Promise<void> {
   await take(page, 'team-member-renamed');
   await page.keyboard.press('Escape');
   const groups = page.getByRole('complementary', { name: '成员和群组' });
-  await groups.getByText('开发').click({ button: 'right' });
+  await groups.getByText(longNames.group).click({ button: 'right' });
   await page.getByRole('menuitem', { name: '重命名' }).click();
   await take(page, 'team-group-renamed');
   await page.keyboard.press('Escape');

@@ -1,21 +1,16 @@
-import { mkdtempSync } from 'node:fs';
-import { tmpdir } from 'node:os';
-import { join } from 'node:path';
 import type { Page } from 'playwright-core';
 import { Faults } from '@service/faults';
-import { seedAccount } from '@service/seed';
 import { addTeam } from '@service/teams/testing';
-import { TEST_PASSWORD, type TestService } from '@service/testing';
-import { button, chooseFromMenu, itemNamed, startDesktop, switchTo } from '../e2e/harness';
+import type { TestService } from '@service/testing';
+import { button, chooseFromMenu, itemNamed, switchTo } from '../e2e/harness';
 import type { Camera } from './areas';
+import { longNames, startSeededDesktop } from './sampleDesktops';
 
 const faults = new Faults();
 
 /** The files of a team, as its creator and as a member sees them. */
 export async function takeTeams(take: Camera): Promise<void> {
-  const dataFolder = mkdtempSync(join(tmpdir(), 'team-pictures-'));
-  await seedAccount(dataFolder, 'lin', TEST_PASSWORD, '林一');
-  const desktop = await startDesktop({ dataFolder, intercept: faults.intercept });
+  const desktop = await startSeededDesktop({ intercept: faults.intercept });
   try {
     await addTeams(desktop.service);
     const page = await (await desktop.start({ account: 'lin' })).window('app');
@@ -30,19 +25,19 @@ export async function takeTeams(take: Camera): Promise<void> {
 
 async function addTeams(service: TestService): Promise<void> {
   const lin = await service.signInUser('lin');
-  const names = ['ada', 'ben', 'cleo', 'dora'];
+  const names = ['ada', 'ben', longNames.colleague, 'dora'];
   const [ada, ben, cleo, dora] = await Promise.all(names.map(service.addUser));
-  const team = addTeam(service, '产品设计部', lin, [ben!, cleo!, dora!], [ada!]);
+  const team = addTeam(service, longNames.team, lin, [ben!, cleo!, dora!], [ada!]);
   addTeam(service, '读书会', ada!, [lin]);
   addTeam(service, '新团队', lin);
   const plans = team.addFolder('发布计划', [
     [ben!, 40],
     [cleo!, 60],
   ]);
-  team.addFolder('素材', [[ben!, 50]]);
+  team.addFolder(longNames.folder, [[ben!, 50]]);
   team.addFolder('会议记录');
   team.addFolder('第一季度', [], plans);
-  for (const name of ['来宾名单.xlsx', '海报.png', '议程.docx', '预算.pdf']) {
+  for (const name of ['来宾名单.xlsx', '海报.png', longNames.document, '预算.pdf']) {
     service.addFile(plans, name);
   }
 }
@@ -53,7 +48,7 @@ async function walkFiles(page: Page, take: Camera): Promise<void> {
   await button(page, '个人云盘').click();
   await take(page, 'team-switch');
   const letList = faults.hold('DiskDirBatchList');
-  await page.getByRole('menuitemradio', { name: '产品设计部' }).click();
+  await page.getByRole('menuitemradio', { name: longNames.team }).click();
   await take(page, 'team-loading');
   letList();
   await itemNamed(page, '发布计划').waitFor();

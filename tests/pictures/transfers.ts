@@ -4,29 +4,23 @@ import type { IncomingMessage, ServerResponse } from 'node:http';
 import { join } from 'node:path';
 import type { Page } from 'playwright-core';
 import { Faults } from '@service/faults';
-import {
-  askForDownload,
-  downloadItem,
-  fillDrive,
-  openTransferList,
-  startDesktop,
-  taskRow,
-} from '../e2e/harness';
+import { askForDownload, downloadItem, fillDrive, openTransferList, taskRow } from '../e2e/harness';
 import type { Camera } from './areas';
+import { longNames, startSampleDesktop } from './sampleDesktops';
 
 const faults = new Faults();
 const MEGABYTE = 1 << 20;
 
 /** The transfer list in its states, and what a download asks. */
 export async function takeTransfers(take: Camera): Promise<void> {
-  const desktop = await startDesktop({ intercept });
+  const desktop = await startSampleDesktop({ intercept });
   try {
     await fillDrive(desktop, {
       '发布会方案.pptx': randomBytes(600_000),
       '合同扫描件.pdf': randomBytes(800_000),
-      '预算表.xlsx': randomBytes(40_000),
+      [longNames.workbook]: randomBytes(40_000),
       '演示录屏.mp4': randomBytes(160 * MEGABYTE),
-      '素材打包.zip': randomBytes(20 * MEGABYTE),
+      [longNames.archive]: randomBytes(20 * MEGABYTE),
       '旅行照片/行程.docx': randomBytes(30_000),
       '旅行照片/海边.mov': randomBytes(60 * MEGABYTE),
       '旅行照片/第二天/日出.mov': randomBytes(60 * MEGABYTE),
@@ -73,11 +67,11 @@ async function startDownloads(page: Page, take: Camera, folder: string): Promise
   faults.plan('DiskFileBatchDownload', { kind: 'refuse', code: 2002021 });
   for (const name of [
     '合同扫描件.pdf',
-    '预算表.xlsx',
+    longNames.workbook,
     '演示录屏.mp4',
     '旅行照片',
-    '素材打包.zip',
-    '素材打包.zip',
+    longNames.archive,
+    longNames.archive,
   ]) {
     await downloadItem(page, name);
   }

@@ -1,13 +1,17 @@
-import { readFile } from 'node:fs/promises';
-import { button, itemNamed, startDesktop, webWindow } from '../e2e/harness';
+import { readFile, writeFile } from 'node:fs/promises';
+import { join } from 'node:path';
+import { button, itemNamed, webWindow } from '../e2e/harness';
 import type { Camera } from './areas';
+import { longNames, startSampleDesktop } from './sampleDesktops';
 
 const signInSize = { width: 400, height: 600 };
-const film = new URL('../e2e/fixtures/film.webm', import.meta.url);
+const filmFile = new URL('../e2e/fixtures/film.webm', import.meta.url);
+
+const film = `${longNames.folder}.webm`;
 
 /** The windows that other programs and the shell open: the sign-in, a file dialog, a question and the film player. */
 export async function takeWindows(take: Camera): Promise<void> {
-  const desktop = await startDesktop();
+  const desktop = await startSampleDesktop();
   try {
     const client = await desktop.start({ account: '', password: '' });
     const screen = await client.signInScreen();
@@ -22,7 +26,8 @@ export async function takeWindows(take: Camera): Promise<void> {
     await client.stop();
 
     const { service, user } = desktop;
-    service.addFile(user.mainFolder, '海边.webm', await readFile(film));
+    service.addFile(user.mainFolder, film, await readFile(filmFile));
+    await writeFile(join(desktop.home, longNames.document), '');
     const signedIn = await desktop.start();
     const page = await signedIn.window('app');
     await button(page, '上传').click();
@@ -32,7 +37,7 @@ export async function takeWindows(take: Camera): Promise<void> {
     await dialog.keyboard.press('ArrowDown');
     await take(dialog, 'choose-local-files', { width: 760, height: 520 });
     await dialog.close();
-    await itemNamed(page, '海边.webm').dblclick();
+    await itemNamed(page, film).dblclick();
     const player = await signedIn.player();
     await player.waitForFunction(() => document.querySelector('video')!.currentTime > 0.2);
     await take(player, 'player');

@@ -1,6 +1,6 @@
 import type { ServerResponse } from 'node:http';
 import { HttpError } from '../../http/bodies';
-import { answerRedirect } from '../../pages/notices';
+import { answerRedirect } from '../../site/visit';
 import { sharePath } from '../shareItem';
 
 /** `/<doc_key>` and `/office?share_key` lead to the document on its link's page, behind the password. */

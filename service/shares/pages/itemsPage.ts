@@ -4,7 +4,7 @@ import { dropPage } from '../../deliveries';
 import { html, join, LATER, shownName, type Markup } from '../../pages/html';
 import { sizeText } from '../../pages/sizeText';
 import { isFile, type Item } from '../../rights';
-import { fileIcon, folderIcon } from '../../site/fileTable';
+import { fileIcon, folderIcon } from '../../site/fileIcons';
 import { showLongPage, showPage } from '../../site/layout';
 import type { DriveFile } from '../../store/files';
 import type { Folder } from '../../store/folders';
@@ -145,12 +145,12 @@ function fileFace(visit: LinkVisit, file: DriveFile, download?: string) {
   const view = sharePath(visit.share, { view: file.key });
   if (!file.thumb_key) {
     const isViewed = VIEWED_KINDS.includes(extensionOf(file.name));
-    return { address: isViewed ? view : download, picture: fileIcon, size };
+    return { address: isViewed ? view : download, picture: fileIcon(file.name), size };
   }
   const small = `${pictureAddress(visit, file)}?size=128`;
   return {
     address: file.library === Library.pictures ? view : download,
-    picture: html`${fileIcon}<img src="${small}" alt="" loading="lazy" />`,
+    picture: html`${fileIcon(file.name)}<img src="${small}" alt="" loading="lazy" />`,
     size,
   };
 }

@@ -11,14 +11,12 @@ export const noteStyle = `
   line-height: 26px; overflow-wrap: anywhere }
 .note :is(p, div) { margin: 0 0 6px; color: inherit }
 .note :is(h1, h2, h3, ol, ul, pre, blockquote, table) { margin: 12px 0 }
-.note :is(td, th) { width: auto; height: auto; padding: 6px 8px; border: 1px solid #e5e8ef; color: inherit;
-  font-size: 15px }
-.note th { font-weight: 600 }
+.note :is(td, th) { padding: 6px 8px; border: 1px solid #e5e8ef; text-align: left }
 .note li:has(> .taskListItem, > p > .taskListItem) { list-style: none }
-.note td a { color: #245eeb }
 .note :is(ol, ul) :is(ol, ul) { margin: 0 }
 .note img { max-width: 100% }
-.note pre { padding: 12px; border-radius: 8px; background: #f4f5f7; font: 13px/20px monospace }
+.note pre { padding: 12px; border-radius: 8px; background: #f4f5f7; font: 13px/20px monospace;
+  white-space: pre-wrap }
 .note blockquote { padding-left: 12px; border-left: 3px solid #e5e8ef; color: #626b79 }
 `;
 

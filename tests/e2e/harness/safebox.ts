@@ -17,7 +17,7 @@ export async function enterNewPassword(page: Page, password: string): Promise<vo
 }
 
 export async function chooseSecuritySetting(page: Page, name: string): Promise<void> {
-  await page.getByRole('button', { name: 'mira' }).click();
+  await page.locator('.account-name').click();
   await page.getByRole('menuitem', { name: '安全与隐私' }).hover();
   await page.getByRole('menuitem', { name }).click();
 }
