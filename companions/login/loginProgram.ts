@@ -117,8 +117,8 @@ export class LoginProgram {
     try {
       const session = await this.findSession();
       this.keeper.keep(session);
-      const { login_type, uin, st, stkey, web_st, tolli_code } = session;
-      const tickets = { login_type, uin, st, stkey, web_st, tolli_code };
+      const { login_type, account, uin, st, stkey, web_st, tolli_code } = session;
+      const tickets = { login_type, account, uin, st, stkey, web_st, tolli_code };
       this.notify(IPCMessageCommand.NOTIFY_LOGIN_INFO, tickets);
     } catch (error) {
       this.notifyQuit(error as Error);

@@ -135,7 +135,7 @@ it('signs in again in place, and goes on with all that was under way', async () 
   await page.keyboard.type('half ');
   service.store.database.exec("DELETE FROM tickets WHERE purpose <> 'machine'");
   goOn();
-  await signInAgain(page, 'mira');
+  await signInAgain(page);
   await page.locator('.ql-editor').click();
   await page.keyboard.type('written');
   await page.getByText('half written').first().waitFor();

@@ -311,7 +311,7 @@ export class NativeBridge {
         info,
         (type, map) => {
           const record = loginInfoOf(map, data.login_type);
-          resolve({ type, info: { ...record, web_st: data.web_st } });
+          resolve({ type, info: { ...record, web_st: data.web_st, account: data.account } });
         },
         (error, map) => {
           const description = describeLoginError(error);
