@@ -87,9 +87,11 @@ it('waits for a service that is away, with ways to the proxy and out', async () 
   await elsewhere.stop();
 
   const late = await desktop.start({ account: '' });
-  await late.window('connecting');
+  await (await late.window('connecting')).getByRole('link', { name: '代理设置' }).click();
+  const settings = await late.window('settings');
   isCutOff = false;
   await late.window('app');
+  await expect.poll(() => settings.isClosed(), patiently).toBe(true);
 });
 
 it('opens again, with its transfers, when the browser has died', async () => {
