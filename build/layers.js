@@ -17,7 +17,14 @@ const windowLayers = [
   'kit',
   'core',
 ].map((layer) => `${mainWindow}/${layer}`);
-const forPages = ['app/renderer/shared', 'app/bridge', 'app/static', 'protocol', 'markdown'];
+const forPages = [
+  'app/renderer/shared',
+  'app/bridge',
+  'app/static',
+  'protocol',
+  'markdown',
+  'base/personColour',
+];
 const forPrograms = ['base', 'protocol'];
 
 /** Folder or file → what it may import beside itself. The first that holds a file counts; "*" is any one name. */

@@ -2,6 +2,7 @@ import { resultCodes } from '@protocol';
 import { dropArea, dropPage } from '../deliveries';
 import { html } from '../pages/html';
 import { Refusal } from '../refusal';
+import { avatar } from '../site/avatar';
 import { showPage } from '../site/layout';
 import type { Visit } from '../site/visit';
 import { requireCollection, type Collection } from './collection';
@@ -33,7 +34,7 @@ function showForm(visit: Visit, { inbox, folder, owner }: Collection): void {
   const moment = new Date(inbox.deadline * 1000).toISOString();
   const deadline = html`<p class="deadline">截止时间：<time datetime="${moment}"></time></p>`;
   const body = html`<div class="greeting">
-      <p class="mark" aria-hidden="true">${[...owner.nickname][0] ?? ''}</p>
+      ${avatar(owner.nickname)}
       <p class="quiet">${owner.nickname} 正在收集文件</p>
       <h1>${folder.name}</h1>
       ${inbox.deadline ? deadline : ''}

@@ -40,6 +40,8 @@ ${commonStyle}
 
 .mark { flex: none; width: 48px; margin-bottom: 4px; border-radius: 50%; background: #e4ecff;
   color: #245eeb; font: 700 24px/48px sans-serif }
+.avatar { flex: none; width: 48px; border-radius: 50%; color: #fff; font-size: 20px; font-weight: 600;
+  line-height: 48px; text-align: center }
 .greeting { display: grid; justify-items: center; gap: 4px; padding: 8px 0; text-align: center;
   text-wrap: balance }
 .greeting a { white-space: nowrap }

@@ -131,6 +131,8 @@ it('makes a team on its page, and the one who makes it is its creator', async ()
       headers: { cookie },
       body: new URLSearchParams(form),
     });
+  const badName = await send({ name: 'a/b', phone: '+49 171 2345678' });
+  expect(await badName.text()).toMatch(/团队名称[^]*名称不能包含[^]*创建人手机/);
   expect((await send({ name: '研发部', phone: 'none' })).status).toBe(400);
   const made = await send({ name: '研发部', phone: '+49 171 2345678' });
   expect(await made.text()).toContain('团队已创建');

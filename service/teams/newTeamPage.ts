@@ -12,7 +12,7 @@ const MOST_OWN_TEAMS = 10;
 
 /** The page on which somebody makes a team. It goes on to the team's own, so a reload makes no second one. */
 export const newTeamRoutes: Routes = {
-  'GET /team/new': forMembers((visit) => showForm(visit, '')),
+  'GET /team/new': forMembers((visit) => showForm(visit)),
 
   'POST /team/new': forMembers(async (visit, member) => {
     try {
@@ -20,7 +20,7 @@ export const newTeamRoutes: Routes = {
       sendOn(visit, `/team/made/${space}`);
     } catch (error) {
       if (!(error instanceof Refusal)) throw error;
-      showForm(visit, error.message);
+      showForm(visit, error);
     }
   }),
 
@@ -48,23 +48,25 @@ function makeTeam({ form }: Visit, { store, account }: Member): number {
   return space;
 }
 
-function showForm(visit: Visit, problem: string): void {
+function showForm(visit: Visit, problem?: Refusal): void {
   const typed = (name: string) => visit.form.get(name) ?? '';
-  const body = html`<form class="narrow stack" method="post">
+  const text = problem?.message ?? '';
+  const isAtEnd =
+    problem?.code === resultCodes.badPhoneNumber || problem?.code === resultCodes.tooManyTeams;
+  const body = html`<form class="narrow" method="post">
     <h1>创建团队</h1>
     <p class="quiet">团队有自己的空间，成员按文件夹的权限一起工作</p>
     <label class="field">
       团队名称
       <input name="name" value="${typed('name')}" required autofocus />
     </label>
-    <div>
-      <label class="field">
-        创建人手机
-        <input type="tel" name="phone" value="${typed('phone')}" required />
-      </label>
-      ${problemLine(problem)}
-    </div>
-    <button class="primary">创建</button>
+    ${problemLine(isAtEnd ? '' : text)}
+    <label class="field">
+      创建人手机
+      <input type="tel" name="phone" value="${typed('phone')}" required />
+    </label>
+    ${problemLine(isAtEnd ? text : '')}
+    <div class="stack"><button class="primary">创建</button></div>
   </form>`;
   showPage(visit, '创建团队', body, { status: problem ? 400 : 200 });
 }

@@ -122,9 +122,9 @@ it('saves before a reload and a quit, and asks when that fails', async () => {
   await page.evaluate('location.reload()');
   await page.getByText('您可能有数据没有保存').waitFor();
   await button(page, '取消').click();
-  const { x, width } = (await button(page, '全屏模式').boundingBox())!;
-  const toastLeft = "document.querySelector('.zv-toast')?.getBoundingClientRect().x";
-  await expect.poll(() => page.evaluate(toastLeft), patiently).toBeGreaterThan(x + width);
+  const { y } = (await button(page, '全屏模式').boundingBox())!;
+  const toastEnd = "document.querySelector('.zv-toast')?.getBoundingClientRect().bottom";
+  await expect.poll(() => page.evaluate(toastEnd), patiently).toBeLessThan(y);
   await page.evaluate('ZyvoJSBridge.quit()');
   const question = await client.window('.shell');
   await question.getByText('您可能有数据没有保存').waitFor();

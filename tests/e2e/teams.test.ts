@@ -113,6 +113,31 @@ it('works with a team’s files as with the drive’s', async () => {
   await shows(page, ['letters', 'budget.txt']);
 });
 
+it('keeps names, views and the used space in sight in the lowest and narrowest window', async () => {
+  const letter = 'minutes of the meeting in March.txt';
+  const { page } = await openDrive({
+    fill({ service, user }) {
+      const plans = addTeam(service, 'design', user).addFolder('plans');
+      service.addFile(plans, letter);
+    },
+  });
+  await page.setViewportSize({ width: 920, height: 700 });
+  const isInSight = async () => {
+    await page.getByRole('note').getByText('团队Zyvo', { exact: true }).waitFor();
+    const views = page.getByRole('navigation', { name: '导航' });
+    expect(await views.evaluate((list) => list.scrollHeight - list.clientHeight)).toBe(0);
+    await views.getByRole('button').last().click({ trial: true });
+    await page.getByRole('progressbar', { name: '存储空间' }).click({ trial: true });
+  };
+  await isInSight();
+  await switchTo(page, 'design');
+  await isInSight();
+  await open(page, 'plans');
+  const name = itemNamed(page, letter).getByTitle(letter);
+  await page.getByRole('complementary', { name: '详细信息' }).getByText('所有者').waitFor();
+  expect((await name.boundingBox())!.width).toBeGreaterThan(150);
+});
+
 it('gives a member rights on a folder, and then the folder itself', async () => {
   const drive = await openDrive();
   const { page: mira, service, dataFolder, home, user } = drive;

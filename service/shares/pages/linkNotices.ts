@@ -1,4 +1,5 @@
 import { html, type Markup } from '../../pages/html';
+import { avatar } from '../../site/avatar';
 import { problemLine, showPage } from '../../site/layout';
 import type { Visit } from '../../site/visit';
 import type { Share } from '../../store/shares';
@@ -51,8 +52,4 @@ export function showOutcome(
     ${next}
   </div>`;
   showPage(visit, text, body, { status, style: linkStyle });
-}
-
-export function avatar(nickname: string): Markup {
-  return html`<span class="avatar" aria-hidden="true">${[...nickname][0] ?? ''}</span>`;
 }

@@ -1,7 +1,5 @@
 /** The pages of a link, beside the site's look. */
 export const linkStyle = `
-.avatar { flex: none; width: 48px; border-radius: 50%; color: #fff; font-size: 20px; font-weight: 600;
-  line-height: 48px; background: linear-gradient(135deg, #f0842f, #d9480f); text-align: center }
 .centred { display: grid; justify-items: center; gap: 8px; padding: 12px 0 4px; text-align: center }
 .centred > :is(.field, .problem, button, .button) { width: 100%; text-align: left }
 .centred > .button { margin-top: 12px }
@@ -32,13 +30,7 @@ h1 { overflow-wrap: anywhere }
 .picture svg { width: 34px; height: 34px }
 .picture img { position: absolute; inset: 0; width: 40px; height: 40px; border-radius: 6px; object-fit: cover }
 
-@media (max-width: 1000px) {
-  .brand, .brand + main { margin-inline: 16px }
-  .brand + main:has(.narrow) { margin-inline: max(16px, 50% - 210px) }
-}
 @media (max-width: 640px) {
-  .brand { margin-inline: 0 }
-  .brand + main { margin-inline: 12px; padding: 20px 16px }
   .sharer form { display: grid; grid-template-columns: 1fr 1fr; width: 100% }
   .sharer form :is(.primary, :only-child) { grid-column: span 2; order: -1 }
   button, .button, .field > input { height: 44px }
