@@ -81,6 +81,8 @@ export interface LoginInfo {
   bizCode?: string;
   bizDesc?: string;
   web_st?: string;
+  /** The name under which the user signs in. */
+  account?: string;
 }
 
 /** Callers compare the JSON texts of two such records, so the order of the fields matters. */

@@ -99,6 +99,14 @@ describe('with the sign-in screen', () => {
     expect(memory.last).toEqual({ login_type: 'kesh', account: 'lin' });
   });
 
+  it('asks once for what is not to be kept, though the client has to sign in again', async () => {
+    screen.ask.mockResolvedValue({ session: await signedInAs('lin'), staySignedIn: false });
+    await startProgram();
+    const { rsp } = await conversation.login();
+    expect((await conversation.login()).rsp.data).toEqual(rsp.data);
+    expect(screen.ask).toHaveBeenCalledOnce();
+  });
+
   it('quits silently when the user closes it', async () => {
     screen.ask.mockRejectedValue(new SignInCancelled());
     await startProgram();

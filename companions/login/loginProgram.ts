@@ -3,7 +3,7 @@ import { IPCMessageCommand, IPCMessageType } from '@protocol/frames/ipcMessage';
 import { frontCodes, refreshFailures } from '@protocol/frames/loginRecords';
 import { AccountRefusal, ServiceUnreachable, type AccountService } from './accountService';
 import type { Memory } from './memory';
-import type { Credentials, LeftSession, NetProxyData, Session } from './records';
+import type { Credentials, KnownSession, LeftSession, NetProxyData, Session } from './records';
 import { TicketKeeper } from './ticketKeeper';
 
 export type ScreenState = 'none' | 'coming' | 'shown';
@@ -117,8 +117,8 @@ export class LoginProgram {
     try {
       const session = await this.findSession();
       this.keeper.keep(session);
-      const { login_type, uin, st, stkey, web_st, tolli_code } = session;
-      const tickets = { login_type, uin, st, stkey, web_st, tolli_code };
+      const { login_type, account, uin, st, stkey, web_st, tolli_code } = session;
+      const tickets = { login_type, account, uin, st, stkey, web_st, tolli_code };
       this.notify(IPCMessageCommand.NOTIFY_LOGIN_INFO, tickets);
     } catch (error) {
       this.notifyQuit(error as Error);
@@ -127,12 +127,13 @@ export class LoginProgram {
     }
   }
 
-  /** The tickets of a remembered one are used as they are: the client has ended ones replaced. */
-  private async findSession(): Promise<Session> {
+  /** The tickets of a known one are used as they are: the client has ended ones replaced. */
+  private async findSession(): Promise<KnownSession> {
     const { accounts, credentials, memory, screen } = this.parts;
     if (!memory.takeSwitch()) {
-      const remembered = this.rememberedSession();
-      if (remembered) return remembered;
+      // The service may go away right after a sign-in that is not to be remembered.
+      const known = this.keeper.session ?? this.rememberedSession();
+      if (known) return known;
       if (credentials) {
         const session = await accounts.signIn(credentials);
         memory.remember(session, true);

@@ -1,6 +1,8 @@
 /** What the login program hands over when the user has signed in. */
 export interface SignInData extends TicketData {
   login_type: 'kesh' | 'tolli';
+  /** The name under which the user signs in. */
+  account?: string;
   uin: number | string;
   /** Only of a Tolli account. */
   tolli_code?: string;

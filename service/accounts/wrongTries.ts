@@ -1,6 +1,5 @@
-const FREE_TRIES = 5;
+const usualLimits = { freeTries: 5, longestWait: 5 * 60 * 1000 };
 const FIRST_WAIT = 1000;
-const LONGEST_WAIT = 5 * 60 * 1000;
 const FORGOTTEN_AFTER = 60 * 60 * 1000;
 const MOST_GUESSERS = 10_000;
 /** Whoever guesses at more names has one count for all further ones. */
@@ -29,15 +28,19 @@ export class WrongTries {
   /** Those who tried last stand at the end, and so do their names. */
   private readonly guessers = new Map<string, Map<string, Tries>>();
 
-  constructor(private readonly now: () => number) {}
+  constructor(
+    private readonly now: () => number,
+    private readonly limits = usualLimits,
+  ) {}
 
   /** Milliseconds until the next try counts; 0: now. */
   waitFor(guesser: string, name: string): number {
+    const { freeTries, longestWait } = this.limits;
     const tries = this.find(guesser, name).tries;
-    if (!tries || tries.count < FREE_TRIES) return 0;
+    if (!tries || tries.count < freeTries) return 0;
     // A clock that was set back must not stretch the wait.
     tries.last = Math.min(tries.last, this.now());
-    const wait = Math.min(FIRST_WAIT * 2 ** (tries.count - FREE_TRIES), LONGEST_WAIT);
+    const wait = Math.min(FIRST_WAIT * 2 ** (tries.count - freeTries), longestWait);
     return Math.max(0, tries.last + wait - this.now());
   }
 

@@ -18,7 +18,12 @@ export function isMailAddress(text: string): boolean {
 
 /** As people write it, with signs between the digits, and from abroad with a "+". */
 export function isPhoneNumber(text: string): boolean {
-  return text.length <= 30 && /^\+?\d{7,15}$/.test(text.replace(/[ ().-]/g, ''));
+  return text.length <= 30 && /^\+?\d{7,15}$/.test(plainReceiver(text));
+}
+
+/** The same text for all ways to write a phone number or a mail address. */
+export function plainReceiver(text: string): string {
+  return text.includes('@') ? text.toLowerCase() : text.replace(/[ ().-]/g, '');
 }
 
 /**

@@ -111,7 +111,7 @@ it('resets only by a stored method, with a code that counts once, and ends lock 
   await refused(verify('first'), resultCodes.safeboxLocked);
 
   const proof = await byPhone();
-  await refused(byPhone(), resultCodes.verifyCodeTooSoon);
+  await refused(byPhone('138-0013 8000'), resultCodes.verifyCodeTooSoon);
   await user.command('SafeBoxCheckVerifyCode', {
     ...proof.phone_item,
     verify_type: VerifyType.phone,

@@ -1,7 +1,7 @@
 import { resultCodes, type SafeStrategy, type SafeVerifyItem } from '@protocol';
 import { VerifyType } from '@protocol/verifyTypes';
 import { hashPassword } from '../accounts/passwords';
-import { isMailAddress, isPhoneNumber, VerifyCodes } from '../outbox';
+import { isMailAddress, isPhoneNumber, plainReceiver, VerifyCodes } from '../outbox';
 import type { ServiceCore } from '../part';
 import { Refusal } from '../refusal';
 import { answerPair, secretOf } from './questions';
@@ -75,8 +75,10 @@ export class Recovery {
 
   /** Refuses all but a right code that went to the stored phone or mailbox. */
   useStoredCode(uin: number, strategy: SafeStrategy = {}): void {
-    const stored = this.methodsOf(uin)[channelOf(strategy.verify_type)];
-    if (this.useCode(uin, strategy) !== stored) throw new Refusal(resultCodes.wrongVerifyCode);
+    const stored = this.methodsOf(uin)[channelOf(strategy.verify_type)] ?? '';
+    if (this.useCode(uin, strategy) !== plainReceiver(stored)) {
+      throw new Refusal(resultCodes.wrongVerifyCode);
+    }
   }
 
   async sendCode(uin: number, type: number | undefined, named: string | undefined): Promise<void> {
@@ -117,7 +119,7 @@ export class Recovery {
     const receiver = named || (this.methodsOf(uin)[channel] ?? '');
     const isValid = channel === 'phone' ? isPhoneNumber(receiver) : isMailAddress(receiver);
     if (!isValid) throw new Refusal(resultCodes.badRequest);
-    return receiver;
+    return plainReceiver(receiver);
   }
 }
 

@@ -17,10 +17,14 @@ export const NOBODY = 0;
 export const ADMITTED_FOR = 24 * 60 * 60 * 1000;
 /** A client asks for each file of a folder by itself, and for a film again and again. */
 const LONGEST_GAP = 60 * 60 * 1000;
+/** Of many accounts in one network some mistype, and none is to keep the others waiting for long. */
+const limitsOfNeighbours = { freeTries: 50, longestWait: 30_000 };
 
 /** Says who is let into a link, for commands and pages alike. */
 export class ShareGate {
   private readonly wrongTries: WrongTries;
+  /** Those of all accounts in a network. */
+  private readonly triesOfNeighbours: WrongTries;
   /** When a person last took something of a link, the latest at the end. */
   private readonly lastTaken = new Map<string, number>();
 
@@ -29,6 +33,7 @@ export class ShareGate {
     readonly passwords: SharePasswords,
   ) {
     this.wrongTries = new WrongTries(() => core.now());
+    this.triesOfNeighbours = new WrongTries(() => core.now(), limitsOfNeighbours);
   }
 
   /** Refuses, with the reason, a link that nobody can use. */
@@ -92,20 +97,35 @@ export class ShareGate {
   }
 
   /**
-   * Wrong tries count against an account that is older than the link, else against the network from which
-   * they come: anybody can come under many new names or none. Whoever guesses keeps nobody else out.
+   * Wrong tries count against the network from which they come: anybody can come under many new names or
+   * none. An account that is older than the link has a count of its own, and waits for others only where
+   * very many guess, as it may be one of many that were made in time.
    */
   checkPassword(share: Share, from: { uin: number; network: string }, given = ''): void {
     const { uin, network } = from;
     if (!share.sealed_password || share.maker === uin) return;
     const account = this.core.store.accounts.byUin(uin);
-    const guesser = account && account.created < share.created ? `account ${uin}` : network;
-    const guessed = [guesser, `${share.key} ${share.password_version}`] as const;
+    const isOlder = account && account.created < share.created;
+    const counts: [WrongTries, guesser: string][] = isOlder
+      ? [
+          [this.wrongTries, `account ${uin}`],
+          [this.triesOfNeighbours, network],
+        ]
+      : [[this.wrongTries, network]];
+    const guessed = `${share.key} ${share.password_version}`;
     const mayBeGuess = given !== '' && !this.knows(share, uin);
-    const wait = mayBeGuess ? this.wrongTries.waitFor(...guessed) : 0;
-    if (wait > 0) throw new Refusal(resultCodes.tooManyTries, waitText(wait));
-    if (given && isSame(given, this.passwords.of(share))) return;
-    if (mayBeGuess) this.wrongTries.add(...guessed, hash('sha256', given));
+    for (const [tries, guesser] of mayBeGuess ? counts : []) {
+      const wait = tries.waitFor(guesser, guessed);
+      const where = guesser === network ? '您所在的网络中' : '';
+      if (wait > 0) throw new Refusal(resultCodes.tooManyTries, where + waitText(wait));
+    }
+    if (given && isSame(given, this.passwords.of(share))) {
+      if (isOlder && mayBeGuess) this.triesOfNeighbours.forget(network, guessed);
+      return;
+    }
+    for (const [tries, guesser] of mayBeGuess ? counts : []) {
+      tries.add(guesser, guessed, hash('sha256', given));
+    }
     throw new Refusal(resultCodes.wrongSharePassword);
   }
 }

@@ -181,6 +181,26 @@ it('lets in whose account is older than the link, whoever guesses in the same ne
   expect(await view(pwd)).toMatchObject({ pwd });
 });
 
+it('takes fifty guesses in all of accounts that were made in time, and lets their neighbours in soon', async () => {
+  const names = Array.from({ length: 11 }, (_, place) => `sleeper${place}`);
+  const sleepers = await Promise.all(names.map((name) => service.addUser(name)));
+  now += 1000;
+  share_key = await share({ file_list: [{ file_id: keys.plan }] });
+  await lock();
+  const refusals: number[] = [];
+  for (const sleeper of sleepers) {
+    for (const share_pwd of ['wrong1', 'wrong2', 'wrong3', 'wrong4', 'wrong5']) {
+      const guess = sleeper.command('ZyvoShareView', { share_key, share_pwd });
+      await guess.catch(({ ret }) => refusals.push(ret));
+    }
+  }
+  const { wrongSharePassword, tooManyTries } = resultCodes;
+  expect(refusals).toEqual([...Array(50).fill(wrongSharePassword), ...Array(5).fill(tooManyTries)]);
+  await expect(view(pwd)).rejects.toThrow('您所在的网络中');
+  now += 30_000;
+  expect(await view(pwd)).toMatchObject({ pwd });
+});
+
 it.each<[string, () => Promise<unknown>]>([
   ['it is cancelled', () => owner.command('ZyvoShareDelete', { share_key_list: [share_key] })],
   ['its password changes', () => lock('other1')],

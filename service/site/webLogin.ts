@@ -69,9 +69,10 @@ async function formUntilSignedIn(
   kind: AccountKind,
   onSignedIn?: typeof signInClient,
 ): Promise<Markup | undefined> {
-  const name = visit.form.get('account')?.trim() ?? '';
-  const problem = name ? await signIn(visit, kind, name, onSignedIn) : '';
+  const given = visit.form.get('account')?.trim() ?? '';
+  const problem = given ? await signIn(visit, kind, given, onSignedIn) : '';
   if (problem === undefined) return undefined;
+  const name = given || (visit.url.searchParams.get('account') ?? '');
   const [atName, atPassword] = name ? ['', 'autofocus'] : ['autofocus', ''];
   return html`<form method="post">
     <label class="field">

@@ -114,10 +114,12 @@ it('shows no more of the drive in any window once the session has ended', async 
   const answered = reachesService(page);
   await page.getByRole('tab', { name: 'Kesh账号登录' }).waitFor();
   await startAgain(drive);
-  expect(await page.evaluate(() => document.body.innerText)).not.toMatch(/diary|film|mira/);
+  const text = await page.evaluate(() => document.body.innerText);
+  // Only the panel says whose session has ended.
+  expect(text.match(/diary|film|mira/g)).toEqual(['mira']);
   await expect.poll(() => player.isClosed()).toBe(true);
 
-  await signInAgain(page, 'mira');
+  await signInAgain(page);
   expect(await answered).toBe(true);
   await page.getByRole('dialog').getByText('diary.txt').waitFor();
 });

@@ -87,9 +87,11 @@ it('waits for a service that is away, with ways to the proxy and out', async () 
   await elsewhere.stop();
 
   const late = await desktop.start({ account: '' });
-  await late.window('connecting');
+  await (await late.window('connecting')).getByRole('link', { name: '代理设置' }).click();
+  const settings = await late.window('settings');
   isCutOff = false;
   await late.window('app');
+  await expect.poll(() => settings.isClosed(), patiently).toBe(true);
 });
 
 it('opens again, with its transfers, when the browser has died', async () => {
@@ -135,7 +137,7 @@ it('signs in again in place, and goes on with all that was under way', async () 
   await page.keyboard.type('half ');
   service.store.database.exec("DELETE FROM tickets WHERE purpose <> 'machine'");
   goOn();
-  await signInAgain(page, 'mira');
+  await signInAgain(page);
   await page.locator('.ql-editor').click();
   await page.keyboard.type('written');
   await page.getByText('half written').first().waitFor();

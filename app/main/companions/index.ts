@@ -7,6 +7,7 @@ export { connectCompanionHost, type CompanionHost } from './companionHost';
 export {
   IPCInteraction,
   ipcInteraction,
+  LoginProgramSilent,
   SessionRefused,
   toProxyRecord,
   type Notification,

@@ -33,6 +33,8 @@ export interface Bounds {
 /** The service gives no fresh tickets for this sign-in any more. */
 export class SessionRefused extends Error {}
 
+export class LoginProgramSilent extends Error {}
+
 type QuitData = { errmsg?: string; mayTryAgain?: boolean };
 type Handler = (message: Notification<unknown>) => void;
 
@@ -110,8 +112,8 @@ export class IPCInteraction {
   }
 
   /**
-   * Callers at the same time share one request. Rejects with `SessionRefused`, or another error. `signIn`
-   * proves that the user has signed in again elsewhere.
+   * Callers at the same time share one request. Rejects with `SessionRefused`, `LoginProgramSilent` or
+   * another error. `signIn` proves that the user has signed in again elsewhere.
    */
   refresh(signIn: SignInProof | null = null): Promise<Notification<FreshTicketData>> {
     const { REFRESH_TOKEN, NOTIFY_REFRESH_TOKEN } = IPCMessageCommand;
@@ -198,6 +200,10 @@ export class IPCInteraction {
         }
       };
       for (const code of awaited) this.listeners_.set(code, handler);
+      if (this.ipc_.isAbandoned) {
+        fail(noAnswer(cmd));
+        return;
+      }
       const onResponse = (response: unknown) => {
         const error = cmd === IPCMessageCommand.REFRESH_TOKEN && failureOfRefresh(response);
         if (error) fail(error);
@@ -296,5 +302,5 @@ export function toProxyRecord(data: NetProxyData | null): HttpProxy | null {
 }
 
 function noAnswer(cmd: number): Error {
-  return new Error(`The login program did not answer the command ${cmd}`);
+  return new LoginProgramSilent(`The login program did not answer the command ${cmd}`);
 }

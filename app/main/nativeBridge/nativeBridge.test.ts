@@ -5,12 +5,14 @@ import { beforeEach, describe, expect, it, vi } from 'vitest';
 import type { HttpProxy } from '@bridge';
 import type { LoginError, LoginInfoMap } from '@native/api/core';
 import { enviroment } from '../common';
-import { SessionRefused, type SignInResult } from '../companions';
+import { LoginProgramSilent, SessionRefused, type SignInResult } from '../companions';
 import type { DownloadService } from '../download';
 import type { SDKService } from '../sdk';
 import { FakeShell } from '../testing/fakeShell';
 import type { UploadService } from '../upload';
 import { NativeBridge, type NativeBridgeParts } from './index';
+
+vi.mock('node:timers/promises', () => ({ setTimeout: async () => {} }));
 
 const proxy: HttpProxy = {
   proxyUrl: 'proxy.example',
@@ -36,22 +38,24 @@ let refreshed: (message: {
   data: { uin?: number; st: string; stkey: string; web_st: string };
 }) => void;
 
+const ipc = (): NativeBridgeParts['ipc'] => ({
+  logout: async () => undefined,
+  quit: async () => void steps.push('login program quit'),
+  refresh: () => Promise.reject(new SessionRefused()),
+  orderFront: async () => undefined,
+  ipcDestroy: async () => void steps.push('channel destroyed'),
+  requestNetProxy: vi.fn(),
+  netProxyChange: vi.fn(),
+  registerRefreshTokenCallback: (callback) => (refreshed = callback),
+});
+
 function createBridge(parts: Partial<NativeBridgeParts> = {}): NativeBridge {
   const holder = (name: string) => ({
     setContext: () => void steps.push(`${name} context`),
     setProxy: () => void steps.push(`${name} proxy`),
   });
   return new NativeBridge({
-    ipc: {
-      logout: async () => undefined,
-      quit: async () => void steps.push('login program quit'),
-      refresh: () => Promise.reject(new SessionRefused()),
-      orderFront: async () => undefined,
-      ipcDestroy: async () => void steps.push('channel destroyed'),
-      requestNetProxy: vi.fn(),
-      netProxyChange: vi.fn(),
-      registerRefreshTokenCallback: (callback) => (refreshed = callback),
-    },
+    ipc: ipc(),
     sdk: sdk as unknown as SDKService,
     createUpload: () => holder('upload') as unknown as UploadService,
     createDownload: () => holder('download') as unknown as DownloadService,
@@ -76,6 +80,7 @@ beforeEach(() => {
     request: () => ({ setContext: () => {} }),
     relqRequest: () => ({ setContext: () => {} }),
     updateST: () => void steps.push('tickets updated'),
+    stopAwaitingTickets: () => void steps.push('commands ended'),
     setProxy: () => void steps.push('network proxy'),
     destroy: () => void steps.push('sdk destroyed'),
   });
@@ -173,6 +178,15 @@ describe('when the tickets have ended', () => {
     refreshed({ ...fresh, data: { ...fresh.data, uin: 43 } });
     expect(leave).toHaveBeenCalledExactlyOnceWith(true, false);
     expect(steps).toEqual([]);
+  });
+
+  it('waits for the service, but not for a login program that is gone', async () => {
+    const refresh = vi.fn(() => Promise.reject(new LoginProgramSilent()));
+    for (let tries = 0; tries < 9; tries += 1) refresh.mockRejectedValueOnce(new Error('away'));
+    const bridge = createBridge({ ipc: { ...ipc(), refresh } });
+    await expect(bridge.refresh()).rejects.toBeInstanceOf(LoginProgramSilent);
+    expect(refresh).toHaveBeenCalledTimes(11);
+    expect(steps).toEqual(['commands ended']);
   });
 
   it('says nothing to a user who leaves the account', async () => {

@@ -4,6 +4,7 @@ import type { HttpProxy, LoginInfo } from '@bridge';
 import type { SignInProof } from '@protocol/frames/loginRecords';
 import type { Cookies } from '@shell/api';
 import {
+  LoginProgramSilent,
   SessionRefused,
   toProxyRecord,
   type IPCInteraction,
@@ -40,7 +41,14 @@ export interface NativeBridgeParts {
   >;
   sdk: Pick<
     SDKService,
-    'on' | 'login' | 'request' | 'relqRequest' | 'updateST' | 'setProxy' | 'destroy'
+    | 'on'
+    | 'login'
+    | 'request'
+    | 'relqRequest'
+    | 'updateST'
+    | 'stopAwaitingTickets'
+    | 'setProxy'
+    | 'destroy'
   >;
   createUpload(): UploadService;
   createDownload(): DownloadService;
@@ -75,6 +83,8 @@ interface RelqLogin {
 const PROXY_TEST_DELAY = 10_000;
 const [SIGNED_OUT, SIGNED_IN] = ['0', '1'];
 const BETWEEN_REFRESHES = 20_000;
+/** One may come of a sleep, or of a program that has just been started anew. */
+const MOST_SILENCES = 2;
 const loginTypes: Record<string, number> = { kesh: 6, tolli: 2 };
 
 /**
@@ -254,15 +264,23 @@ export class NativeBridge {
     }
   }
 
-  /** Asks the login program for fresh tickets until it answers. Without any the user has to sign in. */
+  /**
+   * Asks the login program for fresh tickets until the service answers. Without any the user has to sign in,
+   * and without the program nothing more can be asked of the service.
+   */
   async refresh(): Promise<unknown> {
-    for (;;) {
+    for (let silences = 0; ;) {
       try {
         return await this.parts_.ipc.refresh(await this.parts_.findSignIn());
       } catch (error) {
         logger.error(`[relq login] no fresh tickets: ${String(error)}`);
         if (error instanceof SessionRefused) {
           if (!this.isLeaving_) await this.askToSignIn_();
+          throw error;
+        }
+        silences = error instanceof LoginProgramSilent ? silences + 1 : 0;
+        if (silences === MOST_SILENCES) {
+          this.parts_.sdk.stopAwaitingTickets();
           throw error;
         }
         await delay(BETWEEN_REFRESHES, undefined, { ref: false });
@@ -311,7 +329,7 @@ export class NativeBridge {
         info,
         (type, map) => {
           const record = loginInfoOf(map, data.login_type);
-          resolve({ type, info: { ...record, web_st: data.web_st } });
+          resolve({ type, info: { ...record, web_st: data.web_st, account: data.account } });
         },
         (error, map) => {
           const description = describeLoginError(error);

@@ -90,6 +90,11 @@ export class SDKService extends EventEmitter {
     this.getRelqLoginManager().setLoginInfoByType(RelqLoginInfoType.STKEY, stkey);
   }
 
+  /** No fresh tickets will come: the commands that wait for them fail. */
+  stopAwaitingTickets(): void {
+    this.getRelqLoginManager().stopAwaitingTickets();
+  }
+
   setProxy(proxy: HttpProxy): void {
     this.prepare_();
     const port = Number.parseInt(String(proxy.proxyPort), 10) || 0;

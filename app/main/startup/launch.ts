@@ -52,7 +52,7 @@ export async function launchAfterAppReadyAndGetLock(
   const { nativeBridge } = services;
   publishSettings(shell, services);
   const connecting = new ConnectingWindow(shell, {
-    openProxy: () => services.uiService.settings().focus(),
+    openProxy: () => void openProxy(services),
     quit: () => shell.application.quit(),
   });
   try {
@@ -75,8 +75,22 @@ export async function launchAfterAppReadyAndGetLock(
   const zyvoApp = openClient(shell, services, times, handOverUploads);
   // Not before: the shell ends with its last window.
   connecting.close();
+  // It shows what was known before.
+  services.windows.close('settings');
   registerProtocolApp(protocolClient, zyvoApp, services);
   stopFollowing();
+}
+
+/** Only the login program knows the proxy yet, and what the window shows is saved with it. */
+async function openProxy({
+  nativeBridge,
+  autoLauncherService,
+  uiService,
+}: Services): Promise<void> {
+  const proxy = await nativeBridge.currentProxy().catch(() => undefined);
+  if (nativeBridge.isSignedIn()) return;
+  if (proxy) autoLauncherService.setHttpProxy(proxy);
+  uiService.settings().focus();
 }
 
 function openClient(

@@ -151,6 +151,8 @@ export interface RelqLoginManager {
     accessToken: (token: string, expires: string) => void,
   ): void;
   setLoginInfoByType(type: number, value: string): void;
+  /** The commands that wait for fresh tickets fail. */
+  stopAwaitingTickets(): void;
 }
 
 export interface RelqSdk {

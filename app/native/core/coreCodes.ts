@@ -10,6 +10,7 @@ export const coreCodes = {
   notSignedIn: -106,
   closed: -107,
   localData: -108,
+  noFreshTickets: -109,
 } as const;
 
 const texts: Record<number, string> = {
@@ -21,6 +22,7 @@ const texts: Record<number, string> = {
   [coreCodes.notSignedIn]: '尚未登录，请先登录',
   [coreCodes.closed]: '客户端正在退出',
   [coreCodes.localData]: '本地数据出现异常，请稍后再试',
+  [coreCodes.noFreshTickets]: '登录程序没有响应，请重新启动客户端',
 };
 
 export function codeText(code: number): string {

@@ -12,11 +12,11 @@ export async function signIn(client: Omit<ClientWindows, 'close'>, account: stri
   return client.window('app');
 }
 
-/** The same on the panel of a main window whose session has ended. */
-export async function signInAgain(page: Page, account: string): Promise<void> {
+/** The same on the panel of a main window whose session has ended. It knows whose that was. */
+export async function signInAgain(page: Page, other?: string): Promise<void> {
   const panel = page.getByRole('dialog', { name: '登录' });
   const login = panel.frameLocator('iframe:visible');
-  await login.getByLabel('Kesh账号').fill(account);
+  if (other) await login.getByLabel('Kesh账号').fill(other);
   await login.getByLabel('密码').fill(TEST_PASSWORD);
   await login.getByRole('button', { name: '登录' }).click();
 }

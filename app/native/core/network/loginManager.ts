@@ -92,6 +92,10 @@ export class LoginManager {
     await this.recovery_;
   }
 
+  stopAwaitingTickets(): void {
+    this.endWait_(new CommandFailure(coreCodes.noFreshTickets));
+  }
+
   close(): void {
     clearTimeout(this.renewalTimer_);
     this.endWait_(new CommandFailure(coreCodes.closed));
@@ -129,11 +133,20 @@ export class LoginManager {
   }
 
   private async openSession_(): Promise<void> {
+    const { [keys.st]: tried } = this.info_;
     const items = tickets.map((key) => ({ key, value: String(this.info_[key] ?? '') }));
-    const opened = await this.open_(
-      this.loginType_,
-      items.filter(({ value }) => value),
-    );
+    let opened: OpenedSession;
+    try {
+      opened = await this.open_(
+        this.loginType_,
+        items.filter(({ value }) => value),
+      );
+    } catch (error) {
+      const { [keys.st]: latest } = this.info_;
+      // Fresh ones have come meanwhile.
+      if (latest && latest !== tried) return this.openSession_();
+      throw error;
+    }
     if (!opened.info[keys.accessToken]) throw new CommandFailure(coreCodes.unreadableAnswer);
     // Tickets that were set while the service answered are newer than the ones it repeats.
     const { [keys.st]: st, [keys.stkey]: stkey } = this.info_;

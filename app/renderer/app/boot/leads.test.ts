@@ -26,6 +26,7 @@ beforeEach(() => {
   vi.spyOn(zvToast, 'error').mockImplementation((toast) => void told.push(toast));
   vi.spyOn(window, 'open').mockImplementation((url) => (opened.push(String(url)), null));
   provideDialogs({
+    toast: { ok: (text) => opened.push(text), error: () => {} },
     frozenDialog: () => opened.push('frozen'),
     cleanNotice: ({ isFromActionForbidden }) => opened.push(`forbidden: ${isFromActionForbidden}`),
   });
@@ -76,10 +77,14 @@ it('knows a way on from each refusal that has one, and only says the others', ()
 it.each([
   [2, 'frozen'],
   [1, 'forbidden: true'],
+  [0, '账号已恢复正常, and the views come back'],
 ])('shows the notice of an account whose state has become %i', async (now, notice) => {
   status = now;
+  const comeBack = () => opened.push('and the views come back');
+  window.addEventListener('online', comeBack, { once: true });
   tellFailure({ ret: resultCodes.accountRestricted, msg: 'restricted' });
-  // The notice waits for who writes, and there is none once the account is free again.
+  // The notice waits for who writes.
   expect(told).toEqual(['restricted']);
-  await vi.waitFor(() => expect(opened).toEqual([notice]));
+  await vi.waitFor(() => expect(opened.join(', ')).toBe(notice));
+  window.removeEventListener('online', comeBack);
 });

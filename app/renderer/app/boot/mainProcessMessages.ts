@@ -1,6 +1,7 @@
 import { bridge } from '@shared/bridge';
 import { whenIn } from '@shared/base/gate';
 import { report } from '@shared/base/report';
+import { tellServiceBack } from '@shared/base/returns';
 import { emitter } from '@core/emitter';
 import { lastWork } from '@core/lastWork';
 import { store } from '@core/store';
@@ -37,7 +38,7 @@ export function followMainProcess(): void {
   main.shellUploadService.on('upload', (paths) => emitter.emit('upload:shellUpload', paths));
   main.on('zv:renderQuit', () => void prepareQuit());
   main.on('zv:sessionLost', () => store.commit('userInfo/showLogin'));
-  main.on('zv:serviceBack', () => window.dispatchEvent(new Event('online')));
+  main.on('zv:serviceBack', tellServiceBack);
   followSight();
 }
 

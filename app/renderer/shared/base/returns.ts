@@ -8,6 +8,11 @@ export function onReturn(tell: () => void): () => void {
   return () => returns.forEach((name) => window.removeEventListener(name, tell));
 }
 
+/** The service gives again what it has not given for a while. */
+export function tellServiceBack(): void {
+  window.dispatchEvent(new Event('online'));
+}
+
 /**
  * Whoever has worked on another machine comes back to a window that never lost the focus, so the first
  * sign of them after a pause counts as well.

@@ -3,7 +3,8 @@ import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import { fakeBridge } from '@bridge/fake';
 import { failureText } from '../base/failureText';
 import { showWhile, zvProgress } from '../ui';
-import { asWish, showAsked, unasked } from './asked';
+import { isInUserEvent } from '../ui/dialogs/isInUserEvent';
+import { asked, asWish, showAsked, unasked } from './asked';
 import { BaseService } from './baseService';
 import { choicesUnderWay, choose } from './choose';
 
@@ -133,4 +134,13 @@ it.each([
   await vi.advanceTimersByTimeAsync(10_000);
   expect([sent, shown, said]).toEqual([requests, left, told]);
   expect([await saving, choicesUnderWay.isThere()]).toEqual([!told.includes('barred'), false]);
+});
+
+it('lets no notice count as asked for that comes while something is clicked', async () => {
+  let arrive = () => {};
+  const notice = asked('ZyvoActGetNotion', {}, () => new Promise<void>((done) => (arrive = done)));
+  const isExpected = notice.then(isInUserEvent);
+  click(() => {});
+  arrive();
+  expect(await isExpected).toBe(false);
 });

@@ -7,7 +7,7 @@ import type { CommandName, RequestSpace } from '@protocol';
 import { commandNumbers } from '@protocol/generated/messages';
 import { isRepeatable } from '@protocol/repeatableCommands';
 import { silence } from '../base/failureText';
-import { inSameEvent, isInUserEvent } from '../ui/dialogs/isInUserEvent';
+import { endEvent, inSameEvent, isInUserEvent } from '../ui/dialogs/isInUserEvent';
 
 /** Nobody waits for these, though a click may have set them off. */
 const UNSEEN = new Set([
@@ -69,7 +69,10 @@ export function showAsked(by: typeof show): void {
 export function asked<Answer>(name: string, data: unknown, ask: () => Answer): Answer {
   const isChange = !isRead(name);
   const start = since ?? (isChange || isInUserEvent() ? performance.now() : undefined);
-  if (start === undefined || isQuiet || UNSEEN.has(name)) return ask();
+  if (start === undefined || isQuiet || UNSEEN.has(name)) {
+    const answer = ask();
+    return answer instanceof Promise ? (answer.finally(endEvent) as Answer) : answer;
+  }
   const send = () => {
     const answer = ask();
     // A list that may answer twice is shown by its view.

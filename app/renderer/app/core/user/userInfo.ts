@@ -8,6 +8,7 @@ import type {
   SpaceCleanInfoMsg,
   ZyvoActGetNotionMsgRsp,
 } from '@protocol';
+import { resultCodes } from '@protocol/resultCodes';
 import { bridge } from '@shared/bridge';
 import { account } from '@shared/requests/account';
 import { failureText } from '@shared/base/failureText';
@@ -16,6 +17,7 @@ import { toText } from '@shared/base/console/toText';
 import { indepToken } from '@shared/requests/indepToken';
 import { updateMainStore } from '../mainStore';
 import { reloadPage } from '@shared/base/reloadPage';
+import { tellServiceBack } from '@shared/base/returns';
 import { request } from '@shared/requests/request';
 import { namespace as diskServices } from '@shared/requests/diskServices';
 import { namespace as indepPwdServices } from '@shared/requests/indepPwdServices';
@@ -25,7 +27,6 @@ import { userInfoState } from './userInfoState';
 import { windowDialogs, type ToastOptions } from './windowDialogs';
 
 const logger = namespace('userInfo');
-const ACCOUNT_BLOCKED = 190074;
 const [OVER_SPACE, FROZEN] = [1, 2];
 const TIME_BETWEEN_TRIES = 5000;
 
@@ -114,7 +115,7 @@ export const userInfoModule = defineModule({
         else if (!silent) await this.dispatch('renderModalEnterIndPwd');
       } catch (error) {
         const { ret, msg } = error as SdkError;
-        const isBlocked = ret === ACCOUNT_BLOCKED;
+        const isBlocked = ret === resultCodes.accountBlocked;
         const isAway = ret < 0;
         // It rejects only with what the user has been told.
         const load = (options: LoadOptions) =>
@@ -244,12 +245,21 @@ export const userInfoModule = defineModule({
       if (state.space_clean_info?.user_status === 1 && (await hasLeftCleaning())) reloadPage();
     },
     /** A request was refused because the account is over its space: says where that stands now. */
-    async showRestriction({ state }) {
-      await ignoreFailure(this.dispatch('loadUserInfo', { silent: true }));
+    async showRestriction({ state, commit }) {
+      try {
+        commit('saveUserInfo', await drive().fetchUserInfo());
+      } catch (error) {
+        windowDialogs.toast.error(failureText(error));
+        return;
+      }
       const cleaning = state.space_clean_info;
       if (cleaning?.user_status === FROZEN) await this.dispatch('showFrozenDialog', cleaning);
-      if (cleaning?.user_status !== OVER_SPACE) return;
-      await this.dispatch('showSpaceDialog', { isShow: true, isFromActionForbidden: true });
+      else if (cleaning?.user_status === OVER_SPACE) {
+        await this.dispatch('showSpaceDialog', { isShow: true, isFromActionForbidden: true });
+      } else {
+        windowDialogs.toast.ok('账号已恢复正常');
+        tellServiceBack();
+      }
     },
     showResetDialog({ commit }, options: { isShow: boolean; isCloseTips?: boolean }) {
       const { isShow, isCloseTips } = options;

@@ -1,5 +1,4 @@
 import { store } from '@core/store';
-import { isUserIn } from '@shared/base/gate';
 import { say } from '@shared/ui';
 import type { ManagerState } from './summary';
 
@@ -31,8 +30,6 @@ export function sayTransfers(): void {
       const text = (isUnderWay ? endings : beginnings)[state];
       if (!text) return;
       isUnderWay = !isUnderWay;
-      // They go on behind a lock, but whoever is asked there need not know of it.
-      if (!isUserIn()) return;
       // Where nothing is left, all may have been cancelled.
       say(state === 'complete' && !hasArrived ? '传输已取消' : text);
     },

@@ -1,6 +1,5 @@
 import { nextTick, onBeforeUnmount, onMounted, type Ref } from 'vue';
 import { onceArrived } from './comeByItself';
-import { controlsOf } from './keepFocusInside';
 import { topLayer } from './topLayer';
 
 /**
@@ -14,11 +13,17 @@ export function useBorrowedKeyboard(box: Readonly<Ref<HTMLElement | null>>, firs
     await nextTick();
     if (document.activeElement === document.body) box.value?.focus({ preventScroll: true });
   };
-  /** Past a framed page Tab leads round to the window's first control, and no key tells of it here. */
-  function comeBack({ target }: FocusEvent): void {
+  /**
+   * Past a framed page Tab leads round to the window's first control, and no key tells of it here. Something
+   * behind the box may also take the keyboard while the user presses a key for what has it here.
+   */
+  function comeBack({ target, relatedTarget: holder }: FocusEvent): void {
     if (!box.value || topLayer() !== box.value) return;
     const place = box.value.compareDocumentPosition(target as Node);
-    if (place & Node.DOCUMENT_POSITION_PRECEDING) controlsOf(box.value)[0]?.focus();
+    if (!(place & Node.DOCUMENT_POSITION_PRECEDING)) return;
+    const isTaken = holder instanceof HTMLElement && box.value.contains(holder);
+    const receiver = isTaken && !holder.matches('iframe') ? holder : box.value;
+    receiver.focus({ preventScroll: true });
   }
   onMounted(() => {
     document.addEventListener('focusin', comeBack);

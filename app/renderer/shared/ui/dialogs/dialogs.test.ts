@@ -217,11 +217,14 @@ describe('questions', () => {
     expect(tab(chosen!, false)).toBe(close);
     expect(tab(close!, true)).toBe(chosen);
     expect(tab(first!, false)).toBe(first);
-    // Past a framed page the browser goes on behind the dialog.
+    // What is behind the dialog takes it from nobody, and past a framed page the browser goes on there.
     const behind = document.createElement('button');
     document.body.prepend(behind);
     behind.focus();
-    expect(document.activeElement).toBe(close);
+    expect(document.activeElement).toBe(first);
+    first!.blur();
+    behind.focus();
+    expect(document.activeElement).toBe(close!.closest('[role=dialog]'));
     behind.remove();
     document.querySelector('.zv-dialog')!.parentElement!.parentElement!.remove();
   });

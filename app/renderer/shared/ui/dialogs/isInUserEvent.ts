@@ -14,14 +14,15 @@ const userEvents = [
 export const TEXTS =
   'textarea, [contenteditable]:not([contenteditable=false]), input:not([type=checkbox], [type=radio])';
 
-let underWay = 0;
+/** The event that is being handled, or an answer that goes on with one. */
+let turn: { isOfAnswer: boolean } | undefined;
 let count = 0;
 let typedIn: Element | undefined;
 let askedOver: Element | undefined;
 
 /** Whether a click or key is being handled. After a wait, the user may be typing elsewhere. */
 export function isInUserEvent(): boolean {
-  return underWay > 0;
+  return turn !== undefined;
 }
 
 /** Whether the user's last act was a key in a text that still has the keyboard. */
@@ -53,7 +54,7 @@ export function sameEvent(): () => void {
   const event = count;
   const layer = topLayer();
   return () => {
-    if (event === count) begin();
+    if (event === count) begin(true);
     else {
       askedOver = layer;
       setTimeout(() => (askedOver = undefined));
@@ -72,10 +73,15 @@ export function followUser(): () => boolean {
   return () => event !== count;
 }
 
-function begin(): void {
-  underWay += 1;
+/** For an answer that no click or key has waited for: on a busy thread it may come before the turn's timer. */
+export function endEvent(): void {
+  if (!turn?.isOfAnswer) turn = undefined;
+}
+
+function begin(isOfAnswer = false): void {
+  const own = (turn = { isOfAnswer });
   setTimeout(() => {
-    underWay -= 1;
+    if (turn === own) turn = undefined;
     askAgain();
   });
 }

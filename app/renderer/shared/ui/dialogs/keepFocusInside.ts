@@ -15,7 +15,7 @@ export function keepFocusInside(event: KeyboardEvent): void {
   }
 }
 
-export function controlsOf(box: HTMLElement): HTMLElement[] {
+function controlsOf(box: HTMLElement): HTMLElement[] {
   return [...box.querySelectorAll<HTMLElement>(CONTROLS)].filter(isReachable);
 }
 
