@@ -89,8 +89,8 @@ it('shares with a password; a browser and a second client use the link until it 
   expect(
     String(execFileSync('7z', ['e', '-so', await download('下载全部'), 'Trip/plan.txt'])),
   ).toBe('north');
-  const player = web.getByRole('link', { name: '用客户端播放', exact: true });
   await web.getByRole('link', { name: '用客户端播放' }).click();
+  const player = web.getByRole('link', { name: '用客户端播放', exact: true });
   const playLink = new URL((await player.getAttribute('href'))!);
   const payload = Object.fromEntries(playLink.searchParams);
   await web.goBack();
