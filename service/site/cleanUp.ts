@@ -1,8 +1,7 @@
 import { findFile } from '../commands/access';
-import { html, shownName, type Markup } from '../pages/html';
+import { html, type Markup } from '../pages/html';
 import { sizeText } from '../pages/sizeText';
 import { AccountStatus } from '../store/accountStates';
-import { fileIcon } from './fileIcons';
 import { fileRow, fileTable } from './fileTable';
 import { showPage } from './layout';
 import { forDriveOwners, type Member } from './member';
@@ -26,15 +25,11 @@ export const cleanUpRoutes: Routes = {
     const { searchParams } = visit.url;
     const order = searchParams.get('order') === 'oldest' ? 'oldest' : 'largest';
     const drive = store.spaces.driveOf(account.uin).id;
-    const rows = store.files.first(drive, order, MOST_LISTED).map((file) =>
-      fileRow(
-        file,
-        html`<label class="row">
-          <input type="checkbox" name="file" value="${file.key}" />${fileIcon(file.name)}
-          <bdi>${shownName(file.name)}</bdi>
-        </label>`,
-      ),
-    );
+    const rows = store.files
+      .first(drive, order, MOST_LISTED)
+      .map((file) =>
+        fileRow(file, { tick: html`<input type="checkbox" name="file" value="${file.key}" />` }),
+      );
     const tab = (name: string, text: string) =>
       html`<a href="?order=${name}" ${name === order ? 'aria-current' : ''}>${text}</a>`;
     const body = html`<h1>清理云盘</h1>

@@ -51,12 +51,13 @@ export function kindOf(name: string): string {
 
 export const folderIcon = icon('file');
 
-export function fileIcon(name: string): Markup {
-  return icon(kindOf(name));
+/** With the address of a small copy of a picture, that covers it. */
+export function fileIcon(name: string, thumbnail?: string): Markup {
+  return icon(kindOf(name), thumbnail && html`<img src="${thumbnail}" alt="" loading="lazy" />`);
 }
 
-function icon(kind: string): Markup {
-  return html`<i class="kind" style="background-image: url('/icon/${kind}')"></i>`;
+function icon(kind: string, cover: Markup | string = ''): Markup {
+  return html`<i class="kind" style="background-image: url('/icon/${kind}')">${cover}</i>`;
 }
 
 export const fileIconRoutes: Routes = {

@@ -1,13 +1,29 @@
-import { html, join, type Markup } from '../pages/html';
+import { html, join, shownName, type Markup } from '../pages/html';
 import { sizeText } from '../pages/sizeText';
-import type { DriveFile } from '../store/files';
-import type { Folder } from '../store/folders';
+import { isFile, type Item } from '../rights';
+import { fileIcon, folderIcon } from './fileIcons';
 
-export function fileRow(item: Folder | DriveFile, name: Markup): Markup {
+interface RowParts {
+  /** Where the name leads. */
+  address?: string;
+  /** Address of a small copy of the picture. */
+  thumbnail?: string;
+  /** A box that the name's line ticks. */
+  tick?: Markup;
+  actions?: Markup;
+}
+
+export function fileRow(item: Item, { address, thumbnail, tick, actions }: RowParts): Markup {
+  const line = html`${isFile(item) ? fileIcon(item.name, thumbnail) : folderIcon}
+    <bdi>${shownName(item.name)}</bdi>`;
+  const name = address
+    ? html`<a class="row" href="${address}">${line}</a>`
+    : html`<label class="row">${tick ?? ''}${line}</label>`;
   return html`<tr>
     <td>${name}</td>
     <td>${new Date(item.modified).toLocaleDateString('sv')}</td>
-    <td>${'size' in item ? sizeText(item.size) : ''}</td>
+    <td>${isFile(item) ? sizeText(item.size) : ''}</td>
+    ${actions ? html`<td>${actions}</td>` : ''}
   </tr>`;
 }
 
@@ -25,4 +41,21 @@ export function fileTable(rows: Markup[]): Markup {
       ${join(rows)}
     </tbody>
   </table>`;
+}
+
+/** Below a list of which one page is shown. */
+export function pageTurner(
+  total: number,
+  page: number,
+  length: number,
+  addressOf: (page: number) => string,
+): Markup {
+  const turn = (to: number, text: string) =>
+    to >= 1 && (to < page || (to - 1) * length < total)
+      ? html`<a class="button" href="${addressOf(to)}">${text}</a>`
+      : '';
+  return html`<p class="row end block">
+    <span class="quiet">共${String(total)}项</span>
+    ${turn(page - 1, '上一页')} ${turn(page + 1, '下一页')}
+  </p>`;
 }

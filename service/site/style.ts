@@ -68,7 +68,6 @@ details form { text-align: left }
 .meter { width: 100%; height: 6px; margin: 8px 0; border-radius: 3px; background: #e0e3ea }
 .meter i { display: block; height: 100%; border-radius: 3px; background: #245eeb }
 .meter.over i { background: #e5484d }
-.picture .kind { width: 34px; height: 34px }
 
 button, .button { display: inline-flex; flex: none; align-items: center; justify-content: center;
   height: 36px; padding: 0 16px; border: 1px solid #e5e8ef; border-radius: 8px; background: #fff;
@@ -86,7 +85,7 @@ button:disabled { opacity: 0.45; pointer-events: none }
 .field > :is(input, textarea, select):hover { border-color: #c9cdd8 }
 .field > :is(input, textarea, select):focus { border-color: #245eeb; outline: 2px solid #e4ecff;
   outline-offset: 0 }
-.field > select { appearance: none; appearance: base-select; padding-right: 34px;
+.field > select { appearance: none; appearance: base-select; align-items: center; padding-right: 34px;
   background: ${arrow} right 10px center / 16px no-repeat #fff; cursor: pointer }
 ::picker-icon { display: none }
 ::picker(select) { appearance: base-select; margin: 4px 0; padding: 6px; border: 1px solid #e5e8ef;
@@ -103,12 +102,16 @@ option:checked { color: #245eeb }
 table { border-collapse: collapse }
 .files { width: 100%; margin-top: 12px }
 .files :is(th, td) { padding: 4px 8px; text-align: left }
-.files th { padding-block: 8px; border-bottom: 1px solid #e5e8ef; color: #626b79; font-size: 13px;
-  font-weight: 400 }
+.files th { color: #626b79; font-size: 13px; font-weight: 400 }
 .files td { height: 52px }
+.files td:first-child { border-radius: 8px 0 0 8px }
+.files td:last-child { border-radius: 0 8px 8px 0 }
 .files td:empty::before { content: '-' }
 .files :is(th, td) + * { width: 120px; color: #626b79; white-space: nowrap }
-.files a { color: inherit }
+.files .row { color: inherit }
+.files td:nth-child(4) { text-align: right }
+.files td:nth-child(4) a { padding: 8px; border-radius: 8px }
+.files td:nth-child(4) a:hover { background: #e4ecff }
 .files tbody tr:hover { background: #f5f7fa }
 .files tr:has(:checked) { background: #eaf1ff }
 
@@ -118,12 +121,16 @@ table { border-collapse: collapse }
   .field > * { font-size: 16px }
   .files thead { display: none }
   .files, .files tbody { display: block }
-  .files tr { display: flex; flex-wrap: wrap; gap: 0 12px; padding: 8px 0 }
+  .files tr { display: grid; grid-template: auto auto / auto 1fr auto; align-items: center;
+    gap: 0 12px; padding: 8px 0 }
   .files td { height: auto; padding: 0 }
-  .files td:first-child { width: 100% }
-  .files td + td { width: auto; font-size: 12px; line-height: 18px }
+  .files td:first-child { grid-column: 1 / 3 }
+  .files :is(td:nth-child(2), td:nth-child(3)) { grid-row: 2; width: auto; font-size: 12px;
+    line-height: 18px }
   .files td:nth-child(2) { margin-left: 38px }
   .files td:has([type='checkbox']) + td { margin-left: 64px }
+  .files td:nth-child(4) { grid-area: 1 / 3 / 3; width: auto }
+  .files td:nth-child(4) a { display: inline-block; padding: 11px 8px }
   .files td:empty { display: none }
 }
 `;

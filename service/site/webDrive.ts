@@ -1,9 +1,8 @@
 import { findFile, findFolder, knownPath, may } from '../commands/access';
-import { html, join, shownName, type Markup } from '../pages/html';
+import { html, join, type Markup } from '../pages/html';
 import type { Folder } from '../store/folders';
 import { checkVersion, sendContent } from '../transfer/sendContent';
-import { fileIcon, folderIcon } from './fileIcons';
-import { fileRow, fileTable } from './fileTable';
+import { fileRow, fileTable, pageTurner } from './fileTable';
 import { showMessage, showPage } from './layout';
 import { forDriveOwners, type Member } from './member';
 import { sendOn, type Routes, type Visit } from './visit';
@@ -69,25 +68,10 @@ function content({ url }: Visit, member: Member, folder: Folder): Markup {
   const rows = [
     ...ownFolders
       .filter((folder) => may(member, 'read', folder))
-      .map((folder) =>
-        fileRow(folder, link(`/disk/folder/${folder.key}`, folderIcon, folder.name)),
-      ),
+      .map((folder) => fileRow(folder, { address: `/disk/folder/${folder.key}` })),
     ...ownFiles.map((file) =>
-      fileRow(
-        file,
-        link(`/disk/file/${file.key}?version=${file.version}`, fileIcon(file.name), file.name),
-      ),
+      fileRow(file, { address: `/disk/file/${file.key}?version=${file.version}` }),
     ),
   ];
-  const turn = (to: number, text: string) =>
-    to >= 1 && to <= pages ? html`<a class="button" href="?page=${String(to)}">${text}</a>` : '';
-  return html`${fileTable(rows)}
-    <p class="row end block">
-      <span class="quiet">共${String(total)}项</span>
-      ${turn(page - 1, '上一页')} ${turn(page + 1, '下一页')}
-    </p>`;
-}
-
-function link(address: string, icon: Markup, name: string): Markup {
-  return html`<a class="row" href="${address}">${icon}<bdi>${shownName(name)}</bdi></a>`;
+  return html`${fileTable(rows)} ${pageTurner(total, page, PAGE_LENGTH, (to) => `?page=${to}`)}`;
 }

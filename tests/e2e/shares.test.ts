@@ -72,8 +72,8 @@ it('shares with a password; a browser and a second client use the link until it 
   await enter('wrong1');
   await web.getByText('访问密码错误').waitFor();
   await enter('abc123');
-  await web.getByTitle('Trip').click();
-  const thumbnail = web.getByRole('listitem').filter({ hasText: 'sea.jpg' }).locator('img');
+  await web.getByRole('link', { name: 'Trip', exact: true }).click();
+  const thumbnail = web.getByRole('row').filter({ hasText: 'sea.jpg' }).locator('img');
   await expect
     .poll(() => thumbnail.evaluate((img: HTMLImageElement) => img.naturalWidth))
     .toBeGreaterThan(0);
@@ -90,7 +90,8 @@ it('shares with a password; a browser and a second client use the link until it 
     String(execFileSync('7z', ['e', '-so', await download('下载全部'), 'Trip/plan.txt'])),
   ).toBe('north');
   await web.getByRole('link', { name: '用客户端播放' }).click();
-  const playLink = new URL((await web.getByRole('link').getAttribute('href'))!);
+  const player = web.getByRole('link', { name: '用客户端播放', exact: true });
+  const playLink = new URL((await player.getAttribute('href'))!);
   const payload = Object.fromEntries(playLink.searchParams);
   await web.goBack();
 

@@ -45,7 +45,7 @@ it('shares a team folder at two levels, tells who came, and ends the link', asyn
   const address = await dialog.getByRole('link').innerText();
   const browser = await webBrowserForTest(drive);
   const web = await browser.open(address);
-  await web.getByTitle('plans').click();
+  await web.getByRole('link', { name: 'plans', exact: true }).click();
   await web.getByRole('link', { name: '下载 roof.txt' }).waitFor();
   expect(await web.getByLabel('选择文件').count()).toBe(0);
 

@@ -23,7 +23,7 @@ async function walk(page: Page, take: Camera): Promise<void> {
   const open = (name: string) => page.getByText(name, { exact: true }).click();
   const goTo = (name: string) =>
     page.getByRole('navigation', { name: '路径' }).getByText(name).click();
-  const blank = { position: { x: 400, y: 26 } };
+  const blank = { position: { x: 600, y: 26 } };
 
   await page.getByRole('heading', { name: '注册成功' }).waitFor();
   await take(page, 'dialog-welcome');

@@ -61,7 +61,7 @@ async function takeWebPages(address: string, take: Camera): Promise<void> {
   const web = await browser.open(`${address}?pwd=wrong1`);
   await take(web, 'link-password');
   await web.goto(`${address}?pwd=k7x2mq`);
-  await web.getByTitle('工作').click();
+  await web.getByRole('link', { name: '工作', exact: true }).click();
   await web.waitForLoadState('networkidle');
   await take(web, 'link-folder');
   await web.goto(`${address}0`);

@@ -95,7 +95,7 @@ async function takeDialog(page: Page, take: Camera, { service }: TestDesktop): P
 
   const browser = await startWebBrowser(process.env, new URL(address!).origin);
   const web = await browser.open(`${address}?pwd=${password}`);
-  await web.getByTitle(longNames.folder).click();
+  await web.getByRole('link', { name: longNames.folder, exact: true }).click();
   await web.waitForLoadState('networkidle');
   await take(web, 'team-link-page');
   service.store.database.exec('UPDATE shares SET auth_level = 30');
@@ -105,8 +105,8 @@ async function takeDialog(page: Page, take: Camera, { service }: TestDesktop): P
     'UPDATE shares SET auth_level = 50; UPDATE teams SET share_watermark = 1',
   );
   await web.goto(address!);
-  await web.getByTitle(longNames.folder).click();
-  await web.getByTitle('海报.png').click();
+  await web.getByRole('link', { name: longNames.folder, exact: true }).click();
+  await web.getByRole('link', { name: '海报.png', exact: true }).click();
   await web.waitForLoadState('networkidle');
   await take(web, 'team-link-watermark');
   await browser.close();

@@ -1,11 +1,10 @@
 import { Readable } from 'node:stream';
 import { may } from '../../commands/access';
 import { dropPage } from '../../deliveries';
-import { html, join, LATER, shownName, type Markup } from '../../pages/html';
-import { sizeText } from '../../pages/sizeText';
+import { html, join, LATER, type Markup } from '../../pages/html';
 import { isFile, type Item } from '../../rights';
 import { avatar } from '../../site/avatar';
-import { fileIcon, folderIcon } from '../../site/fileIcons';
+import { fileRow, fileTable, pageTurner } from '../../site/fileTable';
 import { showLongPage, showPage } from '../../site/layout';
 import type { DriveFile } from '../../store/files';
 import type { Folder } from '../../store/folders';
@@ -46,23 +45,13 @@ export function showItems(visit: LinkVisit, folder?: Folder): void | Promise<voi
   if (total === 0 && hasNotes) return showWithNotes(head(visit, saveButton(visit)));
   const takesBelow = !folder && !upload.text && folders.length > 0 && linkAllows(share, 'upload');
   const rows = [...folders, ...files].map((item) => itemRow(visit, item));
-  const turn = (to: number, text: string) => {
-    const address = sharePath(share, { ...(folder && { dir: folder.key }), page: String(to) });
-    return html`<a class="button" href="${address}">${text}</a>`;
-  };
-  const list = html`<ul class="items">
-    ${join(rows)}
-  </ul>`;
+  const addressOf = (to: number) =>
+    sharePath(share, { ...(folder && { dir: folder.key }), page: String(to) });
   const only = !folder && total === 1 ? files[0] : undefined;
   const body = html`${head(visit, fileActions(visit, hasNotes, only))}
-    ${folder ? path(visit, folder) : ''} ${upload}
-    ${takesBelow ? html`<p class="quiet choice">打开文件夹，即可上传文件到其中</p>` : ''}
-    ${rows.length > 0 ? list : html`<p class="empty">暂无文件</p>`}
-    <p class="row end block">
-      <span class="quiet">共${String(total)}项</span>
-      ${page > 1 ? turn(page - 1, '上一页') : ''}
-      ${start + PAGE_LENGTH < total ? turn(page + 1, '下一页') : ''}
-    </p>`;
+  ${folder ? path(visit, folder) : ''} ${upload}
+  ${takesBelow ? html`<p class="quiet choice">打开文件夹，即可上传文件到其中</p>` : ''}
+  ${fileTable(rows)} ${pageTurner(total, page, PAGE_LENGTH, addressOf)}`;
   return hasNotes ? showWithNotes(body) : showPage(visit, share.name, body, manner);
 }
 
@@ -116,42 +105,31 @@ function itemRow(visit: LinkVisit, item: Item): Markup {
   const { share } = visit;
   const download = downloadAddress(share, item);
   const isTaken = linkAllows(share, 'download');
-  const face = isFile(item)
-    ? fileFace(visit, item, isTaken ? download : undefined)
-    : { address: sharePath(share, { dir: item.key }), picture: folderIcon, size: '文件夹' };
   const play = html`<a
     href="${sharePath(share, { client: item.key })}"
     aria-label="用客户端播放 ${item.name}"
     >播放</a
   >`;
-  return html`<li class="row">
-    <a class="row name" ${face.address ? html`href="${face.address}"` : ''}>
-      <span class="picture">${face.picture}</span>
-      <span>
-        <bdi title="${shownName(item.name)}">${shownName(item.name)}</bdi>
-        <small><span>${face.size}</span><span>${dayOf(item.modified)}</span></small>
-      </span>
-    </a>
-    <span class="row actions">
-      ${isTaken && isFile(item) && item.library === Library.videos ? play : ''}
-      ${isTaken ? html`<a href="${download}" aria-label="下载 ${item.name}">下载</a>` : ''}
-    </span>
-  </li>`;
+  const actions = html`${isFile(item) && item.library === Library.videos ? play : ''}
+    <a href="${download}" aria-label="下载 ${item.name}">下载</a>`;
+  return fileRow(item, {
+    ...(isFile(item)
+      ? faceOf(visit, item, isTaken ? download : undefined)
+      : { address: sharePath(share, { dir: item.key }) }),
+    actions: isTaken ? actions : undefined,
+  });
 }
 
 /** What can't be looked at is downloaded, where the link allows it. */
-function fileFace(visit: LinkVisit, file: DriveFile, download?: string) {
-  const size = sizeText(file.size);
+function faceOf(visit: LinkVisit, file: DriveFile, download?: string) {
   const view = sharePath(visit.share, { view: file.key });
   if (!file.thumb_key) {
     const isViewed = VIEWED_KINDS.includes(extensionOf(file.name));
-    return { address: isViewed ? view : download, picture: fileIcon(file.name), size };
+    return { address: isViewed ? view : download };
   }
-  const small = `${pictureAddress(visit, file)}?size=128`;
   return {
     address: file.library === Library.pictures ? view : download,
-    picture: html`${fileIcon(file.name)}<img src="${small}" alt="" loading="lazy" />`,
-    size,
+    thumbnail: `${pictureAddress(visit, file)}?size=128`,
   };
 }
 
