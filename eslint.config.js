@@ -38,6 +38,20 @@ export default typescript.config(
     rules: { 'zyvo/layers': 'error' },
   },
   {
+    files: ['app/renderer/**/*.vue'],
+    ignores: ['app/renderer/shared/ui/TickBox.vue'],
+    rules: {
+      'vue/no-restricted-html-elements': [
+        'error',
+        { element: 'select', message: 'Use ZvDropChoice.' },
+      ],
+      'vue/no-restricted-static-attribute': [
+        'error',
+        { key: 'type', value: 'checkbox', message: 'Use TickBox.' },
+      ],
+    },
+  },
+  {
     files: ['app/renderer/app/**'],
     rules: {
       'no-restricted-syntax': [

@@ -115,6 +115,8 @@ async function open() {
   } catch (error) {
     const isLocked = error.name === 'PasswordException';
     status.textContent = (isLocked ? '该文件已加密' : '该文件无法预览') + '，请下载后查看';
+    status.className = 'notice';
+    status.parentElement.replaceChildren(status);
   }
 }
 open();

@@ -6,7 +6,7 @@ html { height: 100%; background: #f4f5f7; color: #1d2129; }
 body { margin: 0; font: 15px/1.7 ${textFont}; }
 a[href] { color: #245eeb; }
 ${commonStyle}
-.is-framed:has(article), .is-framed:has(.notice:only-child) { background: #fff; }
+.is-framed:has(article) { background: #fff; }
 
 .bar { position: sticky; top: 0; z-index: 10; display: flex; align-items: center; gap: 12px;
   height: 60px; padding: 0 20px; background: #fff; box-shadow: 0 1px #e5e8ef; }
@@ -52,6 +52,13 @@ td p { margin: 0; }
 .watermark { position: fixed; inset: 0; z-index: 20; pointer-events: none; }
 
 .notice { margin: 0; padding-top: 160px; color: #626b79; text-align: center; }
+/* As a broken picture in the client, on the client's own ground. */
+.is-framed:has(main > .notice:only-child) { background: none; }
+.is-framed main > .notice:only-child { width: fit-content; margin: calc(50vh - 18px) auto 0; padding: 8px 14px;
+  border-radius: 8px; background: #23262c; color: #e5e8ef; font-size: 14px; line-height: 20px; }
+.is-framed main > .notice:only-child::before { display: inline-block; width: 16px; margin-right: 8px; vertical-align: -3px;
+  content: url("data:image/svg+xml,<svg xmlns='http://www.w3.org/2000/svg' viewBox='0 0 24 24' fill='none' stroke='%23f08c00'\
+ stroke-width='2' stroke-linecap='round' stroke-linejoin='round'><path d='M21.7 18 13.7 4a2 2 0 0 0-3.4 0l-8 14A2 2 0 0 0 4 21h16a2 2 0 0 0 1.7-3M12 9v4M12 17h0'/></svg>"); }
 .hint { margin: 8px 0 0; color: #626b79; }
 
 @media (max-width: 600px) {

@@ -21,13 +21,13 @@ html, body { margin: 0; height: 100%; }
 body { display: flex; flex-direction: column; background: #fff; color: var(--text); overflow: hidden;
   font: 14px/20px ${textFont};
   user-select: none; cursor: default; }
-button { height: 36px; min-width: 84px; padding: 0 16px; border: 1px solid var(--line); border-radius: 8px;
+button { height: 36px; padding: 0 12px; border: 1px solid var(--line); border-radius: 8px;
   background: #fff; color: var(--text); font: inherit; transition: background 120ms ease-out; }
 button:hover { background: #f5f7fa; }
 button.primary { background: var(--accent); border-color: var(--accent); color: #fff; }
-button.primary:hover { background: #2760ea; }
+button.primary:hover { background: #316af0; }
 button:disabled { opacity: 0.45; }
 :focus-visible { outline: 2px solid var(--accent); outline-offset: 2px; }
-footer { display: flex; justify-content: flex-end; gap: 8px; padding: 16px 20px 20px; }
+footer { display: flex; justify-content: flex-end; gap: 10px; padding: 20px; }
 @media (prefers-reduced-motion: reduce) { * { transition: none !important; } }
 `;

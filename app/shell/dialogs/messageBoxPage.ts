@@ -6,16 +6,19 @@ export function messageBoxPage(options: MessageBoxOptions): string {
 }
 
 const styles = `
-main { flex: 1; display: flex; align-items: flex-start; gap: 16px; padding: 24px 20px 0; overflow: auto; }
-main > div { min-height: 32px; align-content: center; }
-.sign { flex: none; width: 32px; height: 32px; border-radius: 50%; display: grid; place-items: center;
-  font-size: 18px; font-weight: 600; background: #e4ecff; color: var(--accent); }
-.sign.warning { background: #fff3e0; color: #b36200; }
-.sign.error { background: #fdebec; color: #c62f36; }
-h1 { margin: 0; font-size: 15px; line-height: 22px; font-weight: 600; white-space: pre-wrap; overflow-wrap: anywhere; }
-p { margin: 6px 0 0; color: #4e5969; white-space: pre-wrap; overflow-wrap: anywhere; user-select: text; }
-label { display: flex; align-items: center; gap: 8px; margin-top: 14px; color: #4e5969; }
-input { width: 16px; height: 16px; margin: 0; accent-color: var(--accent); }
+main { flex: 1; display: flex; align-items: flex-start; gap: 16px; padding: 24px 22px 0; overflow: auto; }
+main > div { min-height: 26px; }
+.sign { flex: none; width: 24px; margin-top: 2px; border-radius: 50%; background: #e4ecff; color: var(--accent);
+  font-weight: 700; font-size: 16px; line-height: 24px; text-align: center; }
+.sign.warning { background: #fff3dc; color: #f08c00; }
+.sign.error { background: #fdecec; color: #e5484d; }
+p { margin: 0; white-space: pre-wrap; overflow-wrap: anywhere; user-select: text; }
+p:has(+ p) { margin-bottom: 4px; font-weight: 600; }
+label { display: flex; align-items: center; gap: 8px; margin-top: 12px; }
+input { width: 16px; height: 16px; margin: 0; border: 1px solid #c9cdd8; border-radius: 4px; appearance: none; }
+input:checked { border-color: var(--accent); background: var(--accent) url("data:image/svg+xml,\
+<svg xmlns='http://www.w3.org/2000/svg' viewBox='-2 -2 28 28' fill='none' stroke='white' stroke-width='4'\
+ stroke-linecap='round' stroke-linejoin='round'><path d='M20 6 9 17l-5-5'/></svg>"); }
 `;
 
 /** Runs in the page. */
@@ -34,13 +37,13 @@ function buildMessageBox(options: MessageBoxOptions): void {
       checkboxChecked: (tick as HTMLInputElement).checked,
     });
 
-  const texts = element('div', {}, element('h1', { id: 'message', textContent: options.message }));
+  const texts = element('div', {}, element('p', { id: 'message', textContent: options.message }));
   if (options.detail) texts.append(element('p', { id: 'detail', textContent: options.detail }));
   if (options.checkboxLabel) {
     texts.append(element('label', {}, tick, document.createTextNode(options.checkboxLabel)));
   }
   const type = options.type ?? 'info';
-  const sign = type === 'question' ? '?' : type === 'info' ? 'i' : '!';
+  const sign = type === 'warning' || type === 'error' ? '!' : 'i';
   const main = element(
     'main',
     {},
@@ -64,5 +67,5 @@ function buildMessageBox(options: MessageBoxOptions): void {
   addEventListener('keydown', (event) => {
     if (event.key === 'Escape') answer(cancel);
   });
-  desktop.send('shell:fit', Math.ceil(texts.offsetHeight + 24 + row.offsetHeight + 8));
+  desktop.send('shell:fit', Math.ceil(texts.offsetHeight + 24 + row.offsetHeight));
 }

@@ -1,5 +1,5 @@
 import { openDialog } from './openDialog';
-import NativeNotice from './ZvNativeNotice.vue';
+import ConfirmDialog from './ZvConfirm.vue';
 
 export interface NoticeButton {
   text?: string;
@@ -7,7 +7,7 @@ export interface NoticeButton {
 }
 
 /**
- * Asks a question in the manner of the system's message boxes. Resolves with what the clicked
+ * Asks a question without darkening the window. Resolves with what the clicked
  * button's action returns; the action runs when the notice is already gone. Never rejects. `shown` is
  * given what closes it as its cross does.
  */
@@ -20,14 +20,15 @@ export function showNativeNotice(
   close: NoticeButton = cancel,
   shown?: (close: () => void) => void,
 ): Promise<unknown> {
-  const notice = openDialog(NativeNotice, (finish: (chosen?: NoticeButton) => void) => ({
+  const notice = openDialog(ConfirmDialog, (finish: (chosen?: NoticeButton) => void) => ({
     title,
     msg,
-    hint,
-    confirm,
-    cancel,
-    close,
-    onClick: (action: NoticeButton['action']) => finish({ action }),
+    desc: hint,
+    okBtnText: confirm.text || undefined,
+    cancelBtnText: cancel.text || undefined,
+    hasMask: false,
+    onOk: () => finish(confirm),
+    onCancel: (isByCross) => finish(isByCross ? close : cancel),
   }));
   shown?.(notice.close);
   return notice.answer.then((chosen = close) => chosen.action?.());
