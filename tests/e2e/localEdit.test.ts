@@ -13,7 +13,6 @@ import {
 } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { dirname, join } from 'node:path';
-import { setTimeout as wait } from 'node:timers/promises';
 import { fileURLToPath } from 'node:url';
 import type { Page } from 'playwright-core';
 import { expect, it, onTestFinished } from 'vitest';
@@ -171,14 +170,14 @@ it('ends with the last save, during an upload, after a quit and when the client 
   const snapshots = join(dirname(path), '../backup');
   await expect.poll(() => readdirSync(snapshots)).toEqual([]);
 
-  // Carried out late, the first one would stay beside the second, which has to wait for it.
+  // Given up, the first one is carried out late all the same, and must not stay beside the second.
   const letGo = faults.hold('DiskFileUpload', 1);
   writeFileSync(path, 'first');
   await expect.poll(() => readdirSync(snapshots), patiently).toHaveLength(1);
-  const first = readdirSync(snapshots);
+  const [first] = readdirSync(snapshots);
   writeFileSync(path, 'second');
-  await expect.poll(() => readdirSync(snapshots), patiently).not.toEqual(first);
-  await wait(500);
+  const onlySecond = [expect.not.stringContaining(first!)];
+  await expect.poll(() => readdirSync(snapshots), patiently).toEqual(onlySecond);
   letGo();
   await endsWith(Buffer.from('second'));
 

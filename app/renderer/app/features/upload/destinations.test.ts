@@ -155,15 +155,20 @@ it.each(['disk', 'safebox'] as const)(
     await expect.poll(() => callsOf('sdk.disk.checkUploadFile'), patiently).toHaveLength(1);
     const replacing = uploadBack(destDir, [localFile('/backup/2/a')], options);
     await expect.poll(() => older!.getState(), patiently).toBe('stop');
+    // Another document's save, which comes later, passes it on its way.
+    const elsewhere = { ...options, key: 'other' };
+    const [other] = await uploadBack(destDir, [localFile('/backup/3/a')], elsewhere);
+    await expect.poll(() => other!.getState(), patiently).toBe('done');
     loseAnswer();
     const [newer] = await replacing;
-    await expect
-      .poll(() => [older!.getState(), newer!.getState()], patiently)
-      .toEqual(['stop', 'done']);
-    expect(callsOf('sdk.disk.checkUploadFile')[1]).toMatchObject([
-      { pdir_key: 'open', file_sha: '/backup/2/a', file_exist_option: 3, replaced_file: replaced },
-    ]);
-    expect(callsOf('fs.deleteFolderRecursive')).toEqual([['/backup/1'], ['/backup/2']]);
+    await expect.poll(() => newer!.getState(), patiently).toBe('done');
+    expect(callsOf('sdk.disk.checkUploadFile')).toMatchObject(
+      ['/backup/1/a', '/backup/3/a', '/backup/2/a'].map((file_sha) => [
+        { pdir_key: 'open', file_sha, file_exist_option: 3, replaced_file: replaced },
+      ]),
+    );
+    const deleted = callsOf('fs.deleteFolderRecursive');
+    expect(deleted).toEqual([['/backup/1'], ['/backup/3'], ['/backup/2']]);
   },
 );
 

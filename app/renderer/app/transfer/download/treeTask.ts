@@ -54,8 +54,6 @@ export class TreeTask extends FolderTask {
   private isCancelled_ = false;
   /** That of the outermost folder counts. */
   private readonly tree_: CloudTree;
-  /** The user has tried it, or items in it, again since it was last listed. */
-  private isRetried_ = false;
 
   constructor(
     private readonly options_: DownloadOptions,
@@ -148,7 +146,6 @@ export class TreeTask extends FolderTask {
   }
 
   protected override enterState(state: TaskState, oldState: TaskState): void {
-    if (oldState === TaskState.FAIL) this.isRetried_ = true;
     // What was to come may have left before it was listed.
     if (state === TaskState.DONE && !this.hasSubTask()) this.size_ = 0;
     super.enterState(state, oldState);
@@ -168,8 +165,6 @@ export class TreeTask extends FolderTask {
   }
 
   protected override followQueue_(state: TaskQueueState): void {
-    // Only a retry wakes what a failed folder holds.
-    if (state === TaskQueueState.RUNNING && this.isFail()) this.isRetried_ = true;
     const hasEnded = state === TaskQueueState.DONE || state === TaskQueueState.FAIL;
     if (hasEnded && this.tree_.isLooking) return;
     if (!hasEnded || !this.isBehind_(state)) super.followQueue_(state);

@@ -13,6 +13,8 @@ export abstract class FolderTask extends ParentTask {
   readonly treeTask_ = true;
   /** The folder exists at the destination, and the children are known. */
   hasPreload_ = false;
+  /** The user has tried it, or items in it, again. Each kind says for how long that counts. */
+  protected isRetried_ = false;
   private isPreparing_ = false;
   private isDestroyed_ = false;
 
@@ -51,9 +53,13 @@ export abstract class FolderTask extends ParentTask {
     if (state === TaskState.PENDING) this.handlePending_();
     else if (state === TaskState.RUNNING) this.handleRunning_();
     else if (state === TaskState.DONE) this.handleDone_(this.hasAllSubTasks_());
+    // Only now: restored items that had arrived before may have been told of.
+    if (oldState === TaskState.FAIL) this.isRetried_ = true;
   }
 
   protected override followQueue_(state: TaskQueueState): void {
+    // Only a retry wakes what a failed folder holds.
+    if (state === TaskQueueState.RUNNING && this.isFail()) this.isRetried_ = true;
     if (state === TaskQueueState.PAUSE) foldersAhead.leave(this);
     // The user has taken up a child of a paused folder.
     else if (state === TaskQueueState.RUNNING && this.isPause()) this.endAhead_();

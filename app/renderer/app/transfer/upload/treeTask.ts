@@ -5,7 +5,6 @@ import {
   FolderTask,
   TaskAction,
   TaskQueueState,
-  TaskState,
   toErrorInfo,
   type ExtraInfo,
   type ParentOptions,
@@ -34,8 +33,6 @@ export class TreeTask extends FolderTask {
   private readonly destDirNode_: FileNode;
   /** What is to be left out or to replace something in it, as far as its children don't tell. */
   private choices_: StoredChoices | undefined;
-  /** The user has tried it again, which counts for whatever it needs to have made again. */
-  private isRetried_ = false;
   /** The folder that it was to be made in is gone, or closed to the user. */
   private hasNoPlace_ = false;
 
@@ -107,20 +104,12 @@ export class TreeTask extends FolderTask {
     return children;
   }
 
-  protected override enterState(state: TaskState, oldState: TaskState): void {
-    super.enterState(state, oldState);
-    // Only now: restored items that had arrived before may have been told of.
-    if (oldState === TaskState.FAIL) this.isRetried_ = true;
-  }
-
   protected override handleDone_(isWhole: boolean): void {
     if (isWhole) this.placement_.finished?.(this.fileNode_);
   }
 
   /** A folder that is about to give up, now or at its turn, has not failed with its children. */
   protected override followQueue_(state: TaskQueueState): void {
-    // Only a retry wakes what a failed folder holds.
-    if (state === TaskQueueState.RUNNING && this.isFail()) this.isRetried_ = true;
     const givesUp = state === TaskQueueState.FAIL && this.childWithoutFolder_();
     if (!givesUp) super.followQueue_(state);
   }
@@ -177,10 +166,6 @@ export class TreeTask extends FolderTask {
   /** Of a failed one. */
   lacksFolder(): boolean {
     return this.hasNoPlace_;
-  }
-
-  isRetried(): boolean {
-    return this.isRetried_;
   }
 
   private async readAgain_(): Promise<void> {
