@@ -49,8 +49,7 @@ function sitePage(
   options: PageOptions,
 ): [Markup, PageExtras] {
   const account = core.store.accounts.byUin(browserAccount(core, request) ?? 0);
-  const page = html`<meta name="viewport" content="width=device-width" />
-    <header class="brand row apart">
+  const page = html`<header class="brand row apart">
       <a href="/disk"><i aria-hidden="true">Z</i>MorvaneZyvo</a>
       ${account ? html`<span class="quiet">账号 <bdi>${account.name}</bdi></span>` : ''}
     </header>
