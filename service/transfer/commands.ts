@@ -127,7 +127,7 @@ function announceUpload(
   if (!sha && size > 0) {
     const hasPlace = store.uploads.hasPlace({ uin: account.uin, folder: folder.id, name, size });
     // What it is to replace may have the same content, and then needs no more.
-    const former = fileToReplace(context, folder, { name, sha, replace, replaced });
+    const former = replaced && fileToReplace(context, folder, { name, sha, replace, replaced });
     if (hasPlace || former?.size === size) return {};
     checkSpace(context, folder, size);
     blobs.checkDiskRoom(size);

@@ -67,10 +67,13 @@ it('lets a file be read for a full drive when what it replaces may have the same
   service.store.accounts.setTotalSpace(user.tickets.uin, 10);
   const replace = (file_size: number, more = {}) =>
     user.command('DiskFileUpload', {
-      ...{ pdir_key: user.mainFolder, filename: 'film', file_size, ...more },
-      ...{ file_exist_option: 3, replaced_file: { file_id, file_sha: [file_sha] } },
+      ...{ pdir_key: user.mainFolder, filename: 'film', file_size },
+      ...{ file_exist_option: 3, replaced_file: { file_id, file_sha: [file_sha] }, ...more },
     });
-  await expect(replace(9)).rejects.toMatchObject({ ret: resultCodes.noSpaceLeft });
+  const refusal = { ret: resultCodes.noSpaceLeft };
+  await expect(replace(9)).rejects.toMatchObject(refusal);
+  // By its name alone no file is known to have that content already.
+  await expect(replace(10, { replaced_file: undefined })).rejects.toMatchObject(refusal);
   expect(await replace(10)).toEqual({});
   expect(await replace(10, { file_sha })).toMatchObject({ file_exist: true, file_id });
 });
