@@ -5,17 +5,17 @@ export const linkStyle = `
 .centred > .button { margin-top: 12px }
 .centred > .button + .button { margin-top: 0 }
 .centred > .problem { margin: -8px 0 }
+h1 { overflow-wrap: anywhere }
 
 .sharer { flex-wrap: wrap; gap: 14px }
 .sharer > div { flex: 1; min-width: 0 }
 .sharer form { gap: 8px }
 .choice { margin: 20px 0 12px }
 .path { margin-top: 20px; font-size: 14px }
+.path > * { overflow-wrap: anywhere }
 
-@media (max-width: 640px) {
+@media (max-width: 600px) {
   .sharer form { display: grid; grid-template-columns: 1fr 1fr; width: 100% }
   .sharer form :is(.primary, :only-child) { grid-column: span 2; order: -1 }
-  button, .button, .field > input { height: 44px }
-  .field > input { font-size: 16px }
 }
 `;

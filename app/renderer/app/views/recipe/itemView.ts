@@ -96,7 +96,8 @@ export function useItemView(options: ItemViewOptions): ItemView {
     doOperatorAction,
     itemRename(node) {
       const isOffered = options.menuItems([node]).some(({ method }) => method === 'rename');
-      if (isOffered) doOperatorAction('rename', [node]);
+      // At once, even before the operations are loaded: the next key is for the name.
+      if (isOffered) node.setRenaming(true);
     },
     itemClick(node) {
       clearSelected();

@@ -40,8 +40,17 @@ it('shows to a user who is in, is walked by keyboard, and the next task has it w
   const press = (key: string) => list.trigger('keydown', { key });
   const current = () => page.findAll('.is-current .task-name').map((name) => name.text());
 
+  const showOneRow = (scrollTop: number) =>
+    Object.defineProperties(list.element, {
+      clientHeight: { value: 60, configurable: true },
+      scrollTop: { value: scrollTop, writable: true, configurable: true },
+    });
+  // The wheel has led to the last one before any key.
+  showOneRow(120);
   await press('ArrowDown');
-  await press('ArrowDown');
+  expect(current()).toEqual(['c']);
+  Reflect.deleteProperty(list.element, 'clientHeight');
+  await press('ArrowUp');
   expect(current()).toEqual(['b']);
   expect(list.attributes('aria-activedescendant')).toBe(page.get('.is-current').attributes('id'));
   await press('Delete');
@@ -61,10 +70,7 @@ it('shows to a user who is in, is walked by keyboard, and the next task has it w
   await press('ContextMenu');
   expect(document.querySelector('.zv-contextmenu')?.textContent).toContain('重试');
 
-  Object.defineProperties(list.element, {
-    clientHeight: { value: 60, configurable: true },
-    scrollTop: { value: 0, writable: true },
-  });
+  showOneRow(0);
   await press('End');
   expect([current(), list.element.scrollTop]).toEqual([['c'], 60]);
   // The wheel takes it out of view.

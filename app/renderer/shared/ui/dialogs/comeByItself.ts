@@ -5,7 +5,6 @@ type Undo = () => void;
 
 /** A hand that is on its way when a question comes has arrived by then. */
 const TIME_TO_SEE = 700;
-const DOUBLE_CLICK_TIME = 500;
 
 /** What is on the screen and wants an answer. */
 const questions = new Set<Element>();
@@ -63,15 +62,4 @@ export function onceArrived(element: Element | null, takeKeyboard: () => void): 
   const place = element?.closest('[inert]');
   if (place) place.addEventListener('arrive', takeKeyboard, { once: true });
   else takeKeyboard();
-}
-
-/** The second half of a double click was meant for what the first has opened this from. */
-export function ignoreSecondClick(place: HTMLElement): void {
-  const shown = performance.now();
-  const ignore = (event: MouseEvent) => {
-    if (event.detail < 2 || event.timeStamp - shown > DOUBLE_CLICK_TIME) return;
-    event.stopPropagation();
-    event.preventDefault();
-  };
-  place.addEventListener('click', ignore, { capture: true });
 }

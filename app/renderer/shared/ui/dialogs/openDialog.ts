@@ -1,8 +1,9 @@
 import type { Component } from 'vue';
 import { isUserIn } from '../../base/gate';
-import { comeByItself, holdQuestion, ignoreSecondClick } from './comeByItself';
+import { comeByItself, holdQuestion } from './comeByItself';
 import { isInUserEvent, isWriting, layerOfWish } from './isInUserEvent';
 import { mountAtPageEnd } from './mountAtPageEnd';
+import './secondClick';
 
 export interface OpenDialog<Answer> {
   /** Settles once the dialog is gone; undefined when it was closed without an answer. */
@@ -56,7 +57,6 @@ export function openDialog<Dialog extends new () => { $props: object }, Answer =
   };
   // A key in a text asks for nothing, though something may come at that moment.
   const isDue = beforeSignIn || (isInUserEvent() && !isWriting() && isUserIn());
-  if (isDue) ignoreSecondClick(place);
   const remove = isDue ? show() : comeByItself(place, show, layerOfWish());
   return { answer, close: () => finish() };
 }
