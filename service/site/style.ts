@@ -70,7 +70,7 @@ details form { text-align: left }
 .meter.over i { background: #e5484d }
 
 button, .button { display: inline-flex; flex: none; align-items: center; justify-content: center;
-  height: 36px; padding: 0 16px; border: 1px solid #e5e8ef; border-radius: 8px; background: #fff;
+  height: 36px; padding: 0 12px; border: 1px solid #e5e8ef; border-radius: 8px; background: #fff;
   color: #1d2129; font: inherit; white-space: nowrap; cursor: pointer }
 button:hover, .button:hover { background: #f5f7fa }
 .primary { border-color: transparent; background: #245eeb; color: #fff }

@@ -13,7 +13,7 @@ ${commonStyle}
 .bar h1 { display: flex; min-width: 0; margin: 0; font-size: 15px; white-space: nowrap; }
 .bar bdi { overflow: hidden; text-overflow: ellipsis; }
 .bar > span { flex: none; padding: 0 8px; border-radius: 6px; background: #f4f5f7; color: #4e5969; font-size: 12px; }
-.bar a[href] { flex: none; margin-left: auto; padding: 0 16px; border-radius: 8px; background: #245eeb;
+.bar a[href] { flex: none; margin-left: auto; padding: 0 12px; border-radius: 8px; background: #245eeb;
   color: #fff; font-size: 14px; line-height: 36px; text-decoration: none; }
 
 article, .sheet, .slide { box-sizing: border-box; max-width: 916px; margin: 24px auto; border-radius: 8px;

@@ -123,8 +123,12 @@ it('saves before a reload and a quit, and asks when that fails', async () => {
   await page.getByText('您可能有数据没有保存').waitFor();
   await button(page, '取消').click();
   const { y } = (await button(page, '全屏模式').boundingBox())!;
-  const toastEnd = "document.querySelector('.zv-toast')?.getBoundingClientRect().bottom";
-  await expect.poll(() => page.evaluate(toastEnd), patiently).toBeLessThan(y);
+  const toastPlace = `(({ left, right, bottom }) => ({
+    isAboveButtons: bottom < ${y}, isCentred: Math.abs(left + right - innerWidth) < 2,
+  }))(document.querySelector('.zv-toast')?.getBoundingClientRect() ?? {})`;
+  await expect
+    .poll(() => page.evaluate(toastPlace), patiently)
+    .toEqual({ isAboveButtons: true, isCentred: true });
   await page.evaluate('ZyvoJSBridge.quit()');
   const question = await client.window('.shell');
   await question.getByText('您可能有数据没有保存').waitFor();

@@ -123,7 +123,7 @@ async function takeMembers(page: Page, take: Camera): Promise<void> {
   await page.keyboard.press('Enter');
 
   await button(page, '邀请成员').click();
-  await button(page, '链接有效期: 24小时').click();
+  await page.getByTitle('链接有效期').click();
   await take(page, 'team-invite-link');
   await page.getByRole('tab', { name: '邮件邀请' }).click();
   const field = page.getByPlaceholder('请输入邮箱');

@@ -7,9 +7,9 @@ import { FileNode } from '@shared/model/fileNode';
 import { kitPlugin } from '../plugin';
 import ZvThumbList from './ZvThumbList.vue';
 
-it('draws every tile once, though the one whose name is being typed is far away', async () => {
+function openList(width: number, itemWidth: number) {
   window.ZyvoJSBridge = fakeBridge({ platform: 'linux' }).bridge;
-  vi.spyOn(HTMLElement.prototype, 'clientWidth', 'get').mockReturnValue(800);
+  vi.spyOn(HTMLElement.prototype, 'clientWidth', 'get').mockReturnValue(width);
   vi.spyOn(HTMLElement.prototype, 'clientHeight', 'get').mockReturnValue(600);
   const folder = new FileNode({ dir_key: 'folder', dir_name: '文件夹' });
   folder.addNodes(
@@ -19,10 +19,15 @@ it('draws every tile once, though the one whose name is being typed is far away'
   );
   const nodeList = folder.getKidNodes();
   const list = mount(ZvThumbList, {
-    props: { nodeList, itemWidth: 144, loadAll: async () => true },
+    props: { nodeList, itemWidth, loadAll: async () => true },
     global: { plugins: [kitPlugin] },
     attachTo: document.body,
   });
+  return { list, nodeList };
+}
+
+it('draws every tile once, though the one whose name is being typed is far away', async () => {
+  const { list, nodeList } = openList(800, 144);
   const { element } = list.get('[role=listbox]');
   element.scrollTop = 3000;
   element.dispatchEvent(new Event('scroll'));
@@ -36,4 +41,16 @@ it('draws every tile once, though the one whose name is being typed is far away'
     expect(tiles).toContain('91');
     expect(tiles).toEqual([...new Set(tiles)]);
   }
+});
+
+it.each([
+  { width: 608, perRow: 4, tile: 147 },
+  { width: 436, perRow: 3, tile: 139 },
+  { width: 100, perRow: 1, tile: 84 },
+])('fills a list of $width px with $perRow tiles a row', async ({ width, perRow, tile }) => {
+  const { list } = openList(width, 147);
+  await nextTick();
+  const tiles = list.findAll<HTMLElement>('[role=option]').map(({ element }) => element.style);
+  expect(tiles.filter(({ transform }) => transform.endsWith(', 0px)'))).toHaveLength(perRow);
+  expect(parseInt(tiles[0]!.width)).toBe(tile);
 });

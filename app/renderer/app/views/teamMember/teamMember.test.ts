@@ -124,7 +124,7 @@ it('invites by link with each choice, and by mail only as many as there are plac
   const dialog = render(TeamInviteDialog, { inviteNum: 2, inviteUrl: 'http://zyvo.test/invite/k' });
   const button = (text: string) => dialog.findAll('button').find((each) => each.text() === text)!;
   await dialog.findAll('[type=radio]')[1]!.trigger('click');
-  await button('24小时').trigger('click');
+  await button('链接有效期：24小时').trigger('click');
   await button('7天').trigger('click');
   expect(dialog.emitted('modifyInivte')).toEqual([
     [{ needReview: true, expiredTime: 86400 }],
