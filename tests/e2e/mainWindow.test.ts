@@ -29,6 +29,8 @@ it('comes up by a refresh when the service was out of reach at first', async () 
   faults.plan('/command', { kind: 'cut' }, Infinity);
   await window.reload();
   await window.getByText('重试').waitFor();
+  const { x, width } = (await window.locator('.zv-toast.is-visible').boundingBox())!;
+  expect(x + width / 2).toBeCloseTo((await window.evaluate(() => innerWidth)) / 2, 0);
   await window.locator('.zv-toast-close').click();
 
   faults.clear();

@@ -1,4 +1,5 @@
 import codeTheme from 'codemirror/theme/dracula.css?inline';
+import scrollBars from '@static/styles/scrollBars.css?inline';
 import tokens from '@static/styles/tokens.css?inline';
 import { pageSetting } from '@shared/base/pageSetting';
 import { pause } from '@shared/base/pause';
@@ -40,7 +41,8 @@ export class PreviewPage {
 
   constructor(private readonly page: Document) {
     page.documentElement.lang = 'zh-CN';
-    page.head.appendChild(page.createElement('style')).textContent = tokens + codeTheme + styles;
+    page.head.appendChild(page.createElement('style')).textContent =
+      tokens + scrollBars + codeTheme + styles;
     this.content = page.body.appendChild(page.createElement('div'));
     this.content.id = '_markdown_body';
     this.content.className = 'markdown-body';
