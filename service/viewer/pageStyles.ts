@@ -1,11 +1,10 @@
 import { textFont } from '@base/textFont';
 import { commonStyle } from '../pages/commonStyle';
 
-export const pageStyles = `
+export const pageStyles = `${commonStyle}
 html { height: 100%; background: #f4f5f7; color: #1d2129; }
 body { margin: 0; font: 15px/1.7 ${textFont}; }
 a[href] { color: #245eeb; }
-${commonStyle}
 .is-framed:has(article), .is-framed:has(.notice:only-child) { background: #fff; }
 
 .bar { position: sticky; top: 0; z-index: 10; display: flex; align-items: center; gap: 12px;
@@ -49,11 +48,6 @@ td p { margin: 0; }
   border-radius: 14px; background: #1d2129cc; color: #fff; font-size: 13px; }
 
 .picture { display: block; max-height: calc(100vh - 108px); margin: 24px auto; }
-.watermark { position: fixed; inset: 0; z-index: 20; pointer-events: none; }
-
-.notice { margin: 0; padding-top: 160px; color: #626b79; text-align: center; }
-.hint { margin: 8px 0 0; color: #626b79; }
-
 @media (max-width: 600px) {
   .bar { padding: 0 16px; }
   article, .is-framed article { min-height: calc(100vh - 60px); margin: 0; padding: 20px 16px; border-radius: 0; }
@@ -62,4 +56,9 @@ td p { margin: 0; }
   .slide h2 { margin-bottom: 3vw; font-size: 5vw; }
   .picture { margin: 0 auto; }
 }
+
+.watermark { position: fixed; inset: 0; z-index: 20; pointer-events: none; }
+
+.notice { margin: 0; padding-top: 160px; color: #626b79; text-align: center; }
+.hint { margin: 8px 0 0; color: #626b79; }
 `;
