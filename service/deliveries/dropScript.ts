@@ -32,7 +32,7 @@ ondrop = (event) => {
 
 function addRow(file) {
   const row = find('template').content.firstElementChild.cloneNode(true);
-  find('.name', row).textContent = find('.name', row).title = file.name;
+  find('.name', row).textContent = file.name;
   find('button', row).onclick = () => enqueue(file, row);
   return find('.sent').appendChild(row);
 }

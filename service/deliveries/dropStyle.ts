@@ -10,7 +10,7 @@ export const dropStyle = `
 .sent { margin: 4px 0 0; padding: 0; list-style: none }
 .sent li { display: flex; flex-wrap: wrap; align-items: center; gap: 0 12px; min-height: 52px;
   padding: 8px 0; border-bottom: 1px solid #e5e8ef }
-.sent .name { flex: 1; overflow: hidden; text-overflow: ellipsis; white-space: nowrap }
+.sent .name { flex: 1; min-width: 0 }
 .sent .state { color: #626b79; font-size: 13px }
 .sent button { height: 28px; padding: 0 10px; font-size: 13px }
 .sent .meter { height: 4px; margin: 4px 0 0 }
@@ -18,5 +18,5 @@ export const dropStyle = `
 .sent .is-done .state { color: #14804a }
 .sent .is-failed .state { color: #c9353a }
 .sent :is([hidden], .is-done .meter, .is-failed .meter) { display: none }
-@media (max-width: 600px) { #sender { font-size: 16px } .drag-hint { display: none } }
+@media (max-width: 600px) { .drag-hint { display: none } }
 `;

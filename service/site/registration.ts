@@ -1,4 +1,4 @@
-import { SignInError } from '../accounts/signIn';
+import { SignInError, signInErrors } from '../accounts/signIn';
 import { networkOf } from '../http/networkOf';
 import { html, type Markup } from '../pages/html';
 import { signInBrowser, trustedAddress } from '../pages/webSignIn';
@@ -19,7 +19,7 @@ export const registrationRoutes: Routes = {
       const { web_st } = await core.signIn.register('kesh', name, password, nickname, place);
       signInBrowser(core, response, core.store.tickets.find('web', web_st)!);
     } catch (error) {
-      if (error instanceof SignInError) return showForm(visit, error.message);
+      if (error instanceof SignInError) return showForm(visit, error);
       throw error;
     }
     sendOn(visit, trustedAddress(core, url.searchParams.get('s_url')) ?? '/disk');
@@ -31,14 +31,18 @@ export function registrationForm(
   next: string,
   button: string,
   given = new URLSearchParams(),
-  problem = '',
+  problem?: SignInError,
 ) {
   const value = (field: string) => given.get(field) ?? '';
+  const text = problem?.message ?? '';
+  const { badAccount, accountTaken } = signInErrors;
+  const isAboutAccount = [badAccount, accountTaken].some(([, ret]) => ret === problem?.ret);
   return html`<form method="post" action="/register?s_url=${encodeURIComponent(next)}">
     <label class="field">
       账号
       <input name="account" value="${value('account')}" autocomplete="username" required />
     </label>
+    ${isAboutAccount ? problemLine(text) : ''}
     <label class="field">
       昵称
       <input name="nickname" value="${value('nickname')}" autocomplete="nickname" maxlength="64" />
@@ -47,12 +51,12 @@ export function registrationForm(
       密码
       <input type="password" name="password" autocomplete="new-password" minlength="6" required />
     </label>
-    ${problemLine(problem)}
+    ${problemLine(isAboutAccount ? '' : text)}
     <div class="stack"><button class="primary">${button}</button></div>
   </form>`;
 }
 
-function showForm(visit: Visit, problem = ''): void {
+function showForm(visit: Visit, problem?: SignInError): void {
   const next = visit.url.searchParams.get('s_url') ?? '';
   const body: Markup = html`<div class="narrow">
     <h1>创建账号</h1>

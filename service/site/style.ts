@@ -15,7 +15,7 @@ body:has(.brand) { background: #f4f5f7 }
 a { color: #245eeb; text-decoration: none; cursor: pointer }
 h1, p { margin: 0 }
 h1 { font-size: 18px; line-height: 26px }
-main > h1 + p { margin-top: 8px }
+:is(main, form) > h1 + p { margin-top: 8px }
 h2 { margin: 28px 0 4px; font-size: 15px }
 h2 + p { color: #4e5969 }
 :focus-visible { outline: 2px solid #245eeb; outline-offset: 1px }
@@ -118,7 +118,7 @@ table { border-collapse: collapse }
 @media (max-width: 600px) {
   .brand + main { margin-bottom: 24px; padding: 20px 16px }
   .brand + main :is(button, .button, .field > *) { min-height: 44px }
-  .field > * { font-size: 16px }
+  .brand + main .field > * { font-size: 16px }
   .files thead { display: none }
   .files, .files tbody { display: block }
   .files tr { display: grid; grid-template: auto auto / auto 1fr auto; align-items: center;

@@ -84,7 +84,7 @@ it('lets an invited person create an account on the page, and join with it', asy
       redirect: 'manual',
       body: new URLSearchParams({ account, nickname: '新人', password: 'correct horse' }),
     });
-  expect(await (await register('creator')).text()).toMatch(/value="新人".*该账号已被注册/s);
+  expect(await (await register('creator')).text()).toMatch(/该账号已被注册.*value="新人"/s);
   const made = await register('newcomer');
   expect(service.address + made.headers.get('location')).toBe(invite_url);
   const cookie = made.headers.get('set-cookie')!.split(';')[0]!;

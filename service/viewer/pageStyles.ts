@@ -1,11 +1,10 @@
 import { textFont } from '@base/textFont';
 import { commonStyle } from '../pages/commonStyle';
 
-export const pageStyles = `
+export const pageStyles = `${commonStyle}
 html { height: 100%; background: #f4f5f7; color: #1d2129; }
 body { margin: 0; font: 15px/1.7 ${textFont}; }
 a[href] { color: #245eeb; }
-${commonStyle}
 .is-framed:has(article) { background: #fff; }
 
 .bar { position: sticky; top: 0; z-index: 10; display: flex; align-items: center; gap: 12px;

@@ -8,10 +8,13 @@ import { fileURLToPath } from 'node:url';
 import { startDisplay } from '../e2e/harness/display';
 import { areas, type Camera } from './areas';
 
-/** The walk goes on in the last one. */
-const usual = { width: 1200, height: 798 };
-const sizes = [{ width: 920, height: 700 }, { width: 1920, height: 1040 }, usual];
-const sizesOfWebPages = [{ width: 375, height: 700 }, usual];
+/** The walk goes on in the last one, so that what it opens has its place in all of them. */
+const sizes = [
+  { width: 1920, height: 1040 },
+  { width: 1200, height: 798 },
+  { width: 920, height: 700 },
+];
+const sizesOfWebPages = [{ width: 375, height: 700 }, sizes[1]!];
 const root = resolve(fileURLToPath(import.meta.url), '../../..');
 const target = join(root, 'out/pictures');
 const wanted = process.argv.slice(2);

@@ -5,14 +5,12 @@ export const linkStyle = `
 .centred > .button { margin-top: 12px }
 .centred > .button + .button { margin-top: 0 }
 .centred > .problem { margin: -8px 0 }
-h1 { overflow-wrap: anywhere }
 
 .sharer { flex-wrap: wrap; gap: 14px }
 .sharer > div { flex: 1; min-width: 0 }
 .sharer form { gap: 8px }
 .choice { margin: 20px 0 12px }
 .path { margin-top: 20px; font-size: 14px }
-.path > * { overflow-wrap: anywhere }
 
 @media (max-width: 600px) {
   .sharer form { display: grid; grid-template-columns: 1fr 1fr; width: 100% }
