@@ -1,5 +1,5 @@
 import { foldersAhead } from './foldersAhead';
-import { ParentTask, type ParentOptions } from './parentTask';
+import { ParentTask } from './parentTask';
 import { TaskQueueState, TaskState } from './vocabulary';
 import type { zvTask } from './zvTask';
 
@@ -17,14 +17,6 @@ export abstract class FolderTask extends ParentTask {
   protected isRetried_ = false;
   private isPreparing_ = false;
   private isDestroyed_ = false;
-
-  /** A folder that was at work when it was recorded waits; it follows its children from there. */
-  constructor(options: ParentOptions) {
-    const { state } = options;
-    const wasAtWork =
-      state === TaskState.PENDING || state === TaskState.READY || state === TaskState.RUNNING;
-    super({ ...options, state: wasAtWork ? TaskState.IDLE : state });
-  }
 
   /**
    * Gives a restored folder the children that its preparation had found. Those of a paused folder
