@@ -6,11 +6,10 @@ import {
   type NoteUploadRsp,
   type UploadRsp,
 } from '@protocol';
-import { failureText } from '@shared/base/failureText';
 import type { FileNode } from '@shared/model/fileNode';
 import { FILE_GRAPH, FolderTask, TaskState, toErrorInfo, zvTask, type TaskOptions } from '../tasks';
 import { checkNotGone, noteGone, remakeDestination } from './cloudFolders';
-import { CANNOT_OPEN, FileHash, type Digests } from './fileHash';
+import { FileHash, throwReadable, type Digests } from './fileHash';
 import type { LocalFileNode, UploadCategory } from './localFileNode';
 import { readMediaDetails } from './mediaDetails';
 import { place, type Placement } from './placement';
@@ -209,11 +208,7 @@ export class FileTask extends zvTask {
     const known = this.fileNode_.getRawFile()?.lastModified;
     const isFresh = this.size_ <= LARGEST_ENCLOSED_CONTENT && !this.wasRead_;
     if (known !== undefined && isFresh) return;
-    const path = this.getFilePath_();
-    const now = await this.engine_.lookUpFile(path).catch((error: unknown) => {
-      // Only the system's own errors say nothing to the user.
-      throw /^E[A-Z]+: /.test(failureText(error)) ? new Error(CANNOT_OPEN.msg) : error;
-    });
+    const now = await this.engine_.lookUpFile(this.getFilePath_()).catch(throwReadable);
     if (now.lastModified === known && now.size === this.size_) return;
     this.fileNode_.setModified(now.lastModified);
     this.forgetContent_();
