@@ -39,6 +39,19 @@ export function parseCommonFields(stored: Fields, isPaused: boolean) {
   } satisfies Partial<TaskOptions>;
 }
 
+/** What a task's node was made of; nothing where that can't be read. */
+export function parseItem(stored: unknown, isFolder: boolean) {
+  const { _id, _name, _pdir_key, _ppdir_key, _file_size } = fields(stored);
+  const [id, name] = [text(_id), text(_name) ?? ''];
+  if (!id) return undefined;
+  return {
+    ...(isFolder ? { dir_key: id, dir_name: name } : { file_id: id, filename: name }),
+    pdir_key: text(_pdir_key),
+    ppdir_key: text(_ppdir_key),
+    file_size: number(_file_size) ?? 0,
+  };
+}
+
 /** What was at work waits, or is paused along with its folder. */
 export function stateOf(stored: Fields, isPaused: boolean): TaskState {
   const state = Object.values(TaskState).find((known) => known === stored.saveState_);

@@ -1,6 +1,6 @@
 import type { Steps } from '@shared/base/inSteps';
 import { FileNode } from '@shared/model/fileNode';
-import { parseCommonFields, stateOf } from '../records/commonFields';
+import { parseCommonFields, parseItem, stateOf } from '../records/commonFields';
 import { fields, number, text, type Fields } from '../records/storedValues';
 import { TaskState, type ExtraInfo, type TaskOptions } from '../tasks';
 import { BelongTask } from './belongTask';
@@ -146,18 +146,16 @@ function listOf(value: unknown): unknown[] {
 }
 
 function buildFileNodeFromRecord(stored: Fields, isFolder: boolean): LocalFileNode | undefined {
-  const [id, name] = [text(stored._id), text(stored._name)];
+  const item = parseItem(stored, isFolder);
   const path = text(fields(stored._raw_file).path);
   const category = UPLOAD_CATEGORIES.find((known) => known === stored._category);
-  if (!id || !name || !category || (!path && !isFolder)) return undefined;
+  if (!item || !text(stored._name) || !category || (!path && !isFolder)) return undefined;
   const node = new LocalFileNode({
-    ...(isFolder ? { dir_key: id, dir_name: name } : { file_id: id, filename: name }),
-    pdir_key: text(stored._pdir_key),
-    ppdir_key: text(stored._ppdir_key),
+    ...item,
     _raw_file: path ? { path } : undefined,
     _category: category,
   });
-  node.setSize(number(stored._file_size) ?? 0);
+  node.setSize(item.file_size);
   node.__total_tasks = number(stored.__total_tasks) ?? 0;
   node._unread = isFolder;
   return node;
