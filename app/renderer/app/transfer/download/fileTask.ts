@@ -11,7 +11,7 @@ import {
   type RecordedProgress,
 } from './downloadOptions';
 import { recordOf } from './downloadRecord';
-import { fetchDownloadInfo } from './downloadRequests';
+import { fetchAddress } from './downloadRequests';
 import type { TreeTask } from './treeTask';
 
 const ADDRESS_EXPIRED = -403;
@@ -35,7 +35,7 @@ export class FileTask extends zvTask {
   private downloadInfo_: DownloadInfo | null = null;
   private addressedAt_ = 0;
   /** The request for an address that the task is waiting for. */
-  private request_: (() => Promise<DownloadInfo>) | undefined;
+  private request_: (() => ReturnType<typeof fetchAddress>) | undefined;
   /** The engine's task, while there is one. Reports of an earlier one are not heard. */
   private download_: { handle: string } | null = null;
   /** Something of it may lie on the disk. */
@@ -107,11 +107,11 @@ export class FileTask extends zvTask {
   private async handlePending_(hasItsTurn = false): Promise<void> {
     const isWanted = () => this.request_ === request;
     const folder = this.getParent() as TreeTask | undefined;
-    const request = (this.request_ = () => fetchDownloadInfo(this.options_, folder?.addresses));
+    const request = (this.request_ = () => fetchAddress(this.options_, folder?.addresses));
     this.setErrorInfo({});
     try {
       if (!this.downloadInfo_) this.addressedAt_ = Date.now();
-      this.downloadInfo_ ??= await this.outlast_(request, isWanted);
+      this.downloadInfo_ ??= (await this.outlast_(request, isWanted)).downloadInfo;
       this.size_ = this.downloadInfo_.fileSize;
       if (!isWanted()) return;
       if (hasItsTurn || this.size_ <= SMALL_FILE) void this.fetch_();
