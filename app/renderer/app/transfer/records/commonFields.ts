@@ -30,12 +30,14 @@ export function commonFields(task: zvTask & { getFileNode(): FileNode }) {
 
 export function parseCommonFields(stored: Fields, isPaused: boolean) {
   const { ret, msg } = fields(stored.errorInfo_);
-  const time = stored.completeTime_;
+  // A sealed record has it as a text.
+  const time =
+    stored.completeTime_ instanceof Date ? stored.completeTime_ : text(stored.completeTime_);
   return {
     state: stateOf(stored, isPaused),
     uniqueId: text(stored.uniqueId_),
     errorInfo: { ret: number(ret), msg: text(msg) },
-    completeTime: time instanceof Date ? time : undefined,
+    completeTime: time ? new Date(time) : undefined,
   } satisfies Partial<TaskOptions>;
 }
 

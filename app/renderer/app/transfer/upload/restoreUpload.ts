@@ -1,4 +1,5 @@
 import type { Steps } from '@shared/base/inSteps';
+import { parseRecord } from '@shared/base/parseRecord';
 import { FileNode } from '@shared/model/fileNode';
 import { parseCommonFields, parseItem, stateOf } from '../records/commonFields';
 import { fields, number, text, type Fields } from '../records/storedValues';
@@ -7,7 +8,7 @@ import { BelongTask } from './belongTask';
 import { parseChoices, parseReplaced } from './conflicts/storedChoices';
 import { FileTask } from './fileTask';
 import { LocalFileNode, UPLOAD_CATEGORIES } from './localFileNode';
-import { parsePacked, unpackTask } from './packedTree';
+import { unpackTask } from './packedTree';
 import { PATH_END } from './records';
 import { TreeTask, type UploadTask } from './treeTask';
 import { uploadEngine, type UploadEngine } from './uploadEngine';
@@ -131,8 +132,9 @@ function* restoreChildren(
   isPaused: boolean,
 ): Steps {
   const packed = stored.packedSubTasks_;
+  // Of a text that can't be read, nothing: the local folder is then read again.
   const entries = listOf(
-    typeof packed === 'string' ? parsePacked(packed) : (packed ?? stored.subTasks),
+    typeof packed === 'string' ? parseRecord(packed) : (packed ?? stored.subTasks),
   );
   const recordOf = packed ? (entry: unknown) => unpackTask(entry, stored) : fields;
   const children = yield* restoreAll(engine, entries, recordOf, isPaused);
