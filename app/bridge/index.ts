@@ -10,6 +10,7 @@
  */
 import type {
   ClipboardPasteValue,
+  DownloadCopy,
   DownloadInfo,
   HttpProxy,
   JsApiCall,
@@ -213,20 +214,14 @@ export interface DownloadBridge {
   startDownload(handle: string): void;
   stopDownload(handle: string): void;
   /**
-   * Makes the local folder of a cloud folder, the same one for the same `taskId`, and answers its name. Where that
+   * Makes the local folder of a cloud folder, the same one for the same copy, and answers its name. Where that
    * was moved away it fails, unless it is to be made anew.
    */
-  makeFolder(
-    taskId: string,
-    folder: string,
-    name: string,
-    isAnew: boolean,
-    formerName?: string,
-  ): Promise<string>;
-  /** Deletes what has come of a stopped download. `filename` is the cloud's. */
-  discardDownload(taskId: string, folder: string, filename: string): void;
+  makeFolder(copy: DownloadCopy, isAnew: boolean): Promise<string>;
+  /** Deletes what has come of a stopped download. */
+  discardDownload(copy: DownloadCopy): void;
   /** The local name of the file, if it has come. */
-  findDownloaded(taskId: string, folder: string, filename: string): Promise<string | undefined>;
+  findDownloaded(copy: DownloadCopy): Promise<string | undefined>;
   /** Nobody will ask again for these, or for what begins with one of them and a slash. */
   forgetDownloads(ids: string[]): void;
   /** Of what the page before had asked for, only these go on. */

@@ -1,6 +1,7 @@
 import { hash } from 'node:crypto';
 import { lstat, mkdir } from 'node:fs/promises';
 import { basename, dirname, join, resolve } from 'node:path';
+import type { DownloadCopy } from '@bridge';
 import { callFor, ServerAwayError } from '@base/mounts';
 import { digestOfFile } from '@native/api/digest';
 import type { DownloadEngine } from '@native/api/download';
@@ -14,16 +15,8 @@ const SMALL_FILE = 1 << 20;
 /** No older client has numbered a name higher. */
 const MOST_NUMBERED = 10_000;
 
-/** One copy of a cloud item, which is to lie in a folder. */
-export interface Copy {
-  /** For good: the id of what the user has asked for, a slash, and the key of the cloud item. */
-  id: string;
-  folder: string;
-  /** The cloud's. */
-  name: string;
+interface Copy extends DownloadCopy {
   isFolder?: boolean;
-  /** The local name that an older client has given it. */
-  formerName?: string;
 }
 
 export interface Wish extends Copy {

@@ -3,6 +3,7 @@ import { hostname } from 'node:os';
 import { join } from 'node:path';
 import type {
   DownloadBridge,
+  DownloadCopy,
   DownloadInfo,
   HttpProxy,
   Served,
@@ -156,26 +157,18 @@ export class DownloadService implements Served<DownloadBridge> {
     this.afterCreation_(handle, () => this.stop_(handle));
   }
 
-  discardDownload(taskId: string, folder: string, filename: string): void {
+  discardDownload(copy: DownloadCopy): void {
     if (this.isDestroyed_) return logger.trace('[download] discard after destroy');
-    this.afterCreation_(JSON.stringify({ taskId }), () =>
-      this.claims_().discard({ id: taskId, folder: path2norm(folder), name: filename }),
-    );
+    const handle = JSON.stringify({ taskId: copy.id });
+    this.afterCreation_(handle, () => this.claims_().discard(copy));
   }
 
-  makeFolder(
-    taskId: string,
-    folder: string,
-    name: string,
-    isAnew: boolean,
-    formerName?: string,
-  ): Promise<string> {
-    const copy = { id: taskId, folder: path2norm(folder), name, formerName };
+  makeFolder(copy: DownloadCopy, isAnew: boolean): Promise<string> {
     return this.claims_().makeFolder(copy, isAnew);
   }
 
-  findDownloaded(taskId: string, folder: string, filename: string): Promise<string | undefined> {
-    return this.claims_().findArrived({ id: taskId, folder: path2norm(folder), name: filename });
+  findDownloaded(copy: DownloadCopy): Promise<string | undefined> {
+    return this.claims_().findArrived(copy);
   }
 
   forgetDownloads(ids: string[]): void {

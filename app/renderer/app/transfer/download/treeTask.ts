@@ -293,9 +293,8 @@ export class TreeTask extends FolderTask {
   }
 
   private async makeLocalFolder_(): Promise<string> {
-    const { isAnew = this.isRetried_, formerName } = this.options_;
-    const folder = copyOf(this.options_, this.uniqueId_);
-    const making = bridge().download.makeFolder(...folder, isAnew, formerName);
+    const { isAnew = this.isRetried_ } = this.options_;
+    const making = bridge().download.makeFolder(copyOf(this.options_, this.uniqueId_), isAnew);
     this.name_ = await making.catch((failure: ErrorInfo) => {
       throw failure.ret ? failure : CANNOT_CREATE_FOLDER;
     });
