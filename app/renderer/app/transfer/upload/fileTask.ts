@@ -15,7 +15,7 @@ import { readMediaDetails } from './mediaDetails';
 import { place, type Placement } from './placement';
 import { preUploadItem } from './preUploadItem';
 import { forgetReading, readAhead, takeReading } from './readAhead';
-import { recordFileTask, type UploadFileRecord } from './records';
+import { recordFileTask } from './records';
 import type { PreUploadItem, UploadEngine } from './uploadEngine';
 import { fileFacts, fromNoteAnswer, toUploadInfo, type FileUploadInfo } from './uploadInfo';
 import type { UploadProcessor } from './uploadRegistry';
@@ -142,7 +142,7 @@ export class FileTask extends zvTask {
     await this.deletion_;
   }
 
-  toRecord(): UploadFileRecord {
+  toRecord(): ReturnType<typeof recordFileTask> {
     return recordFileTask(this);
   }
 

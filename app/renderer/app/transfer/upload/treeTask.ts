@@ -18,7 +18,7 @@ import { buildFileTree } from './fileTree';
 import type { LocalFileNode } from './localFileNode';
 import { place, type Placement } from './placement';
 import { readAhead } from './readAhead';
-import { recordTreeTask, type UploadFolderRecord } from './records';
+import { recordTreeTask } from './records';
 import type { UploadEngine } from './uploadEngine';
 
 export type UploadTask = FileTask | TreeTask;
@@ -67,7 +67,7 @@ export class TreeTask extends FolderTask {
   }
 
   /** With all that lies below it; without, once a folder of the top level is done. */
-  toRecord(): UploadFolderRecord {
+  toRecord(): ReturnType<typeof recordTreeTask> {
     return recordTreeTask(this);
   }
 
