@@ -59,7 +59,8 @@ export class DownloadService implements Served<DownloadBridge> {
   }
 
   setContext({ uin }: { uin: string | number }): void {
-    this.closeClaims_();
+    this.openClaims_?.close();
+    this.openClaims_ = undefined;
     this.uin_ = Number(uin);
   }
 
@@ -268,11 +269,6 @@ export class DownloadService implements Served<DownloadBridge> {
   private claims_(): Claims {
     const path = join(enviroment.taskPath, `downloads-${this.uin_}`);
     return (this.openClaims_ ??= new Claims(path, this.engine_, this.platform_));
-  }
-
-  private closeClaims_(): void {
-    this.openClaims_?.close();
-    this.openClaims_ = undefined;
   }
 }
 
