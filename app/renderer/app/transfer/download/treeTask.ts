@@ -51,7 +51,6 @@ interface CloudTree {
 /** Brings a cloud folder, with all that lies below it, into a local folder. */
 export class TreeTask extends FolderTask {
   readonly addresses = new AddressBatches(() => this.waitingFiles_());
-  private isCancelled_ = false;
   /** That of the outermost folder counts. */
   private readonly tree_: CloudTree;
 
@@ -106,11 +105,6 @@ export class TreeTask extends FolderTask {
     };
   }
 
-  override destroy(): void {
-    this.isCancelled_ = true;
-    super.destroy();
-  }
-
   override removeSubTasks(children: readonly zvTask[]): void {
     const { takenOut } = this.topmost_().tree_;
     for (const task of tasksIn(children)) takenOut.push(keyOf(task));
@@ -121,11 +115,11 @@ export class TreeTask extends FolderTask {
   protected override async prepare_(): Promise<zvTask[]> {
     const { nodes, size } = await this.outlast_(
       () => listFolder(this.options_),
-      () => !this.isCancelled_,
+      () => !this.isDestroyed_,
     ).catch((failure: unknown) => {
       throw cannotList(failure);
     });
-    if (this.isCancelled_) return [];
+    if (this.isDestroyed_) return [];
     this.tree_.size = size;
     this.size_ = size ?? this.size_;
     // What came here from elsewhere in the tree may have changed since it was looked through.
@@ -188,7 +182,7 @@ export class TreeTask extends FolderTask {
   /** Goes by what the cloud holds now: once, and not while it is paused. Then the state is judged. */
   private async catchUp_(): Promise<void> {
     let isInterrupted = false;
-    const isWanted = () => !(isInterrupted ||= this.isPause() || this.isCancelled_);
+    const isWanted = () => !(isInterrupted ||= this.isPause() || this.isDestroyed_);
     if (!isWanted()) return;
     Object.assign(this.tree_, { size: undefined, isDue: false, isLooking: true });
     const isRetry = this.getSubErrTaskCount() > 0;

@@ -16,7 +16,7 @@ export abstract class FolderTask extends ParentTask {
   /** The user has tried it, or items in it, again. Each kind says for how long that counts. */
   protected isRetried_ = false;
   private isPreparing_ = false;
-  private isDestroyed_ = false;
+  protected isDestroyed_ = false;
 
   /**
    * Gives a restored folder the children that its preparation had found. Those of a paused folder
