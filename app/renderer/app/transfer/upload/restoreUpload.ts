@@ -3,7 +3,7 @@ import { parseRecord } from '@shared/base/parseRecord';
 import { FileNode } from '@shared/model/fileNode';
 import { parseCommonFields, parseItem, stateOf } from '../records/commonFields';
 import { fields, number, text, type Fields } from '../records/storedValues';
-import { TaskState, type ExtraInfo, type TaskOptions } from '../tasks';
+import { TaskState, type ExtraInfo } from '../tasks';
 import { BelongTask } from './belongTask';
 import { parseChoices, parseReplaced } from './conflicts/storedChoices';
 import { FileTask } from './fileTask';
@@ -98,26 +98,8 @@ function* restoreTask(
 
   fileNode.setReplaced(parseReplaced(stored.replaced_));
   if (stored.overwrite_ === true) fileNode._choice = 'replace';
-  const task = isFolder
-    ? new TreeTask(engine, {
-        fileNode,
-        destDir,
-        restored: {
-          ...restored,
-          choices: parseChoices(stored.choices_),
-          isPartial: stored.isPartial_ === true,
-        },
-      })
-    : new FileTask(engine, {
-        fileNode,
-        destDir,
-        restored: {
-          ...restored,
-          tmpFileId: text(stored.tmpFileId_),
-          isRetried: stored.isRetried_ === true,
-          processed: restored.state === TaskState.DONE ? fileNode.getSize() : 0,
-        },
-      });
+  const Task = isFolder ? TreeTask : FileTask;
+  const task = new Task(engine, { fileNode, destDir, restored });
   task.setExtraInfo(extraInfoOf(fields(stored.extraInfo_)));
   if (task instanceof FileTask) task.setFileDelete(stored.fileDelete_ === true);
   if (task instanceof TreeTask)
@@ -183,11 +165,15 @@ function buildDestDirNodeFromRecord(stored: Fields, node: LocalFileNode, dir_nam
   return lastDestDir;
 }
 
-function taskOptionsOf(stored: Fields, isPaused: boolean): Partial<TaskOptions> {
+function taskOptionsOf(stored: Fields, isPaused: boolean) {
   const batch = fields(stored.batchInfo_);
   return {
     ...parseCommonFields(stored, isPaused),
     destPathText: text(stored.destPathText_),
+    choices: stored.choices_ ? parseChoices(stored.choices_) : undefined,
+    isPartial: stored.isPartial_ === true,
+    tmpFileId: text(stored.tmpFileId_),
+    isRetried: stored.isRetried_ === true,
     batchId: text(batch.batch_id),
     batchTotal: number(batch.batch_total),
     batchIndex: number(batch.current_index),
