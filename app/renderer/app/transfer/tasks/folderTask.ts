@@ -67,7 +67,9 @@ export abstract class FolderTask extends ParentTask {
     this.prepare_()
       .finally(() => (this.isPreparing_ = false))
       .then((children) => this.adopt_(children))
-      .catch((failure: unknown) => this.failPreparation_(failure));
+      .catch((failure: unknown) => {
+        if (!this.isPause()) this.fail_(failure);
+      });
   }
 
   private adopt_(children: zvTask[]): void {
@@ -94,10 +96,6 @@ export abstract class FolderTask extends ParentTask {
   private endAhead_(): void {
     foldersAhead.leave(this);
     this.taskQueue_.letRun();
-  }
-
-  private failPreparation_(failure: unknown): void {
-    if (!this.isPause()) this.fail_(failure);
   }
 
   private handleRunning_(): void {
