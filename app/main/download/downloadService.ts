@@ -1,4 +1,3 @@
-import { mkdir } from 'node:fs/promises';
 import { hostname } from 'node:os';
 import { join } from 'node:path';
 import type {
@@ -10,13 +9,11 @@ import type {
   TransferBatchItem,
   TransferCallback,
 } from '@bridge';
-import { withoutPath } from '@base/log/withoutPath';
-import { callFor, ServerAwayError } from '@base/mounts';
 import { loadDownloadEngine, type DownloadEngine, type DownloadTask } from '@native/api/download';
 import { enviroment, loggerService, path2norm } from '../common';
 import { CloudNameError } from '../files/cloudPath';
 import { ProgressBatch, systemFacts } from '../upload';
-import { Claims, type Target, type Wish } from './claims';
+import { Claims, type Target } from './claims';
 
 interface Created {
   fileId: string;
@@ -108,7 +105,7 @@ export class DownloadService implements Served<DownloadBridge> {
     // One that is still stopping has its end first.
     const former = Promise.resolve(this.coming_.get(handle)).catch(() => {});
     const coming = former
-      .then(() => this.chooseTarget_(wish))
+      .then(() => this.claims_().choose(wish))
       .then((target) => add(ARRIVED, target), refuse)
       .finally(() => this.coming_.get(handle) === coming && this.coming_.delete(handle));
     this.coming_.set(handle, coming);
@@ -119,19 +116,6 @@ export class DownloadService implements Served<DownloadBridge> {
     const coming = this.coming_.get(handle);
     if (coming) void coming.then(act);
     else act();
-  }
-
-  private async chooseTarget_(wish: Wish): Promise<Target> {
-    const { folder } = wish;
-    if (!(await this.claims_().hasMade(folder))) {
-      const make = () => mkdir(folder, { recursive: true });
-      await callFor(folder, make).catch((error: unknown) => {
-        if (error instanceof ServerAwayError) throw error;
-        // One that can't be made shows when the download can't write.
-        logger.trace(`[download] can't create the folder: ${withoutPath(error)}`);
-      });
-    }
-    return this.claims_().choose(wish);
   }
 
   private add_(download: Download, folder: string, info: DownloadInfo, target?: Target): Created {
