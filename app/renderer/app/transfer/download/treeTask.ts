@@ -269,15 +269,10 @@ export class TreeTask extends FolderTask {
   }
 
   private totals_(): FolderTotals {
-    const totals = { files: 0, folders: 0, bytes: 0 };
-    for (const child of this.getSubTasks()) {
-      const isFolder = child instanceof TreeTask;
-      const below = isFolder ? child.totals_() : { files: 1, folders: 0, bytes: child.getSize() };
-      totals.files += below.files;
-      totals.folders += below.folders + Number(isFolder);
-      totals.bytes += below.bytes;
-    }
-    return totals;
+    const all = [...tasksIn(this.getSubTasks())];
+    const files = all.filter((task) => task instanceof FileTask);
+    const bytes = files.reduce((sum, file) => sum + file.getSize(), 0);
+    return { files: files.length, folders: all.length - files.length, bytes };
   }
 
   private *waitingFiles_(): Iterable<FileNode> {
