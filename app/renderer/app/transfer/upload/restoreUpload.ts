@@ -51,9 +51,8 @@ function restoreFolder(stored: Fields): FileNode | undefined {
     dir_key: key,
     pdir_key: text(stored.pdir_key),
     dir_name: text(stored.dir_name),
+    zyvo_team_dir_info: { auth_level: number(stored.auth_level) },
   });
-  const auth_level = number(stored.auth_level);
-  if (auth_level) folder.setTeamInfo({ auth_level });
   folder.setParent(restoreFolder(fields(stored.above)));
   return folder;
 }
