@@ -51,17 +51,14 @@ export class ClaimFile<Entry> {
       const path = `${this.path}.new`;
       writeFileSync(path, entries.map(lineOf).join(''), { mode: 0o600, flush: true });
       renameSync(path, this.path);
-      this.close();
+      const former = this.descriptor;
       this.descriptor = openSync(this.path, 'a', 0o600);
+      closeSync(former);
     });
   }
 
   empty(): void {
     ftruncateSync(this.descriptor);
-  }
-
-  close(): void {
-    closeSync(this.descriptor);
   }
 }
 

@@ -159,10 +159,6 @@ export class Claims {
     this.file.replace([...this.claims.values()].flatMap((claims) => [...claims.values()]));
   }
 
-  close(): void {
-    this.file.close();
-  }
-
   private async chooseFree(wish: Wish): Promise<Target> {
     for (let number = 0; ; number += 1) {
       const { existing, leftovers } = await this.lookAt(wish, nameOf(wish, number));

@@ -1,8 +1,10 @@
 import { createHash } from 'node:crypto';
 import {
+  closeSync,
   existsSync,
   mkdirSync,
   mkdtempSync,
+  openSync,
   readFileSync,
   renameSync,
   rmSync,
@@ -334,6 +336,27 @@ it.each([true, false])('waits until the server of a folder answers: %s', async (
   );
   expect(existsSync(place)).toBe(isThere);
   service.stopDownload(kept!);
+});
+
+it.each([
+  ['the same', 0],
+  ['another', 1000],
+])('keeps the name of a download that waits while %s account signs in', async (_account, more) => {
+  let answer = (_isThere: boolean) => {};
+  server.answers = new Promise((resolve) => (answer = resolve));
+  onTestFinished(() => void (server.answers = undefined));
+  const creating = create('1/f', 'a.txt');
+  await new Promise(setImmediate);
+  service.setContext({ uin: uin + more });
+  // It gets the number of a file that was closed.
+  const other = join(folder, 'other');
+  const descriptor = openSync(other, 'w');
+  onTestFinished(() => closeSync(descriptor));
+  answer(true);
+  expect(await creating).toBe('a.txt');
+  expect(readFileSync(other, 'utf8')).toBe('');
+  start();
+  expect(await create('2/f', 'a.txt')).toBe('a(1).txt');
 });
 
 it('fails with its code for a name that no file can have', async () => {

@@ -55,8 +55,9 @@ export class DownloadService implements Served<DownloadBridge> {
     engine_.speedUp();
   }
 
+  /** The claims of the account before stay open: a slow folder may still keep one of its downloads waiting. */
   setContext({ uin }: { uin: string | number }): void {
-    this.openClaims_?.close();
+    if (Number(uin) === this.uin_) return;
     this.openClaims_ = undefined;
     this.uin_ = Number(uin);
   }
