@@ -725,8 +725,9 @@ it.each([
   },
 );
 
-it('restores a task whose password is unreadable, without one', () => {
-  const protocol_ = { share_key: 'key', pwd: 'damaged' };
-  const restored = restoreDownload({ ...create(file).toRecord(), protocol_ });
+it('restores a task whose password and date are unreadable, without them', () => {
+  const damaged = { protocol_: { share_key: 'key', pwd: 'damaged' }, completeTime_: 'damaged' };
+  const restored = restoreDownload({ ...create(file).toRecord(), ...damaged });
   expect(restored?.toRecord().protocol_).toMatchObject({ share_key: 'key', pwd: '' });
+  expect(restored?.completeTime_).toBe('');
 });

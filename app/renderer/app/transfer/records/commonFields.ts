@@ -31,13 +31,13 @@ export function commonFields(task: zvTask & { getFileNode(): FileNode }) {
 export function parseCommonFields(stored: Fields, isPaused: boolean) {
   const { ret, msg } = fields(stored.errorInfo_);
   // A sealed record has it as a text.
-  const time =
-    stored.completeTime_ instanceof Date ? stored.completeTime_ : text(stored.completeTime_);
+  const { completeTime_: told } = stored;
+  const time = new Date(told instanceof Date ? told : (text(told) ?? NaN));
   return {
     state: stateOf(stored, isPaused),
     uniqueId: text(stored.uniqueId_),
     errorInfo: { ret: number(ret), msg: text(msg) },
-    completeTime: time ? new Date(time) : undefined,
+    completeTime: Number.isNaN(time.getTime()) ? undefined : time,
   } satisfies Partial<TaskOptions>;
 }
 
