@@ -49,7 +49,7 @@ const layers = [
   ['protocol/frames', forPrograms],
   ['protocol', []],
   ['base', []],
-  ['markdown', []],
+  ['markdown', ['base/escapeMarkup']],
 ];
 
 /** An ESLint rule: imports go down the layers and never up, and none climbs far by "../". */
