@@ -1,3 +1,4 @@
+import { decodeComponent } from './escapeHelpers';
 import { date, prettyDate } from './formatDate';
 
 /** Values as the texts that windows show or send. */
@@ -44,7 +45,7 @@ function query(key: string, decode = false): string | null {
   const name = key.replace(/[.*+?^${}()|[\]\\]/g, '\\$&');
   const found = new RegExp(`(?:^|&)${name}=([^&]*)`, 'i').exec(window.location.search.slice(1));
   if (!found) return null;
-  return decode ? decodeText(found[1]!) : found[1]!;
+  return decode ? decodeComponent(found[1]!) : found[1]!;
 }
 
 function money(
@@ -69,12 +70,4 @@ function phone(number: string | number): string {
 
 function pad(value: number): string {
   return String(value).padStart(2, '0');
-}
-
-function decodeText(text: string): string {
-  try {
-    return decodeURIComponent(text);
-  } catch {
-    return text;
-  }
 }
