@@ -1,5 +1,5 @@
 import { decodeComponent } from './escapeHelpers';
-import { date, prettyDate } from './formatDate';
+import { date, pad, prettyDate } from './formatDate';
 
 /** Values as the texts that windows show or send. */
 export const format = { date, prettyDate, longTime, size, param, query, money, phone };
@@ -66,8 +66,4 @@ function money(
 function phone(number: string | number): string {
   const text = String(number);
   return text.length < 11 ? text : `${text.slice(0, 3)}****${text.slice(7)}`;
-}
-
-function pad(value: number): string {
-  return String(value).padStart(2, '0');
 }
