@@ -23,6 +23,7 @@ const forPages = [
   'app/static',
   'protocol',
   'markdown',
+  'base/compareNames',
   'base/personColour',
 ];
 const forPrograms = ['base', 'protocol'];
