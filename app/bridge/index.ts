@@ -145,10 +145,7 @@ export interface FileServiceBridge {
   /** Begins at the present folder. */
   selectSaveDirectory(present?: string): Promise<string>;
   createDirectory(path: string, callback: (error: unknown) => void): void;
-  /**
-   * A free name for a cloud folder, which nobody else gets until `createDirectory` has made it.
-   * With `mayExist`, a folder that bears the name is no conflict.
-   */
+  /** A free name for a cloud folder, which nobody else gets until `createDirectory` has made it. */
   checkFoldernameConflict(folder: string, name: string): Promise<string>;
   /** Writes a file into the client's temporary folder and answers its path. */
   writeTempFile(name: string, base64: string): Promise<string>;
