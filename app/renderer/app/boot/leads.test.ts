@@ -51,6 +51,13 @@ it.each(Object.entries(ways))('leads on from %s', (name, [text, action, place]) 
   expect([store.state.nav.curModAlias, ...opened].join(' ')).toContain(place);
 });
 
+it('says no more how to get there once the user is there', async () => {
+  const ret = resultCodes.noSpaceLeft;
+  tellFailure({ ret, msg: resultText(ret) });
+  store.commit('nav/setCurModAlias', 'recycle');
+  await (told[0] as ToastOptions).until;
+});
+
 it("leads to a full team's bin only from the team, and from there to no other", () => {
   const { noSpaceLeft, teamSpaceFull } = resultCodes;
   const led = (mode: 'person' | 'team') => {

@@ -8,6 +8,8 @@ export interface Lead {
   go: () => void;
   /** It opens beside the message, as soon as the user is free for it. */
   opensItself?: true;
+  /** Resolves when the user is there, whatever way they took. */
+  arrival?: () => Promise<void>;
 }
 
 export type Leads = Record<WayOn, () => Lead | undefined>;
@@ -48,10 +50,15 @@ export function tellOfFailure(failure: unknown, message: string, duration?: numb
 let endLast = () => {};
 
 /** It waits for the user, who needs no second one, while `owner` lasts: what it leads to ends with that. */
-export function leading({ name, go }: Lead, message: string, owner?: Promise<void>): ToastOptions {
+export function leading(
+  { name, go, arrival }: Lead,
+  message: string,
+  owner?: Promise<void>,
+): ToastOptions {
   endLast();
   const until = new Promise<void>((resolve) => (endLast = resolve));
   void owner?.then(endLast);
+  void arrival?.().then(endLast);
   return { message, actionText: name, actionClick: go, until };
 }
 
