@@ -83,22 +83,27 @@ it('offers a new folder only where the user may make one', async () => {
 it.each([
   ['the list that holds it', 0],
   ['its own list', 1],
-])('chooses the folder above in place of one that is gone, as %s tells', async (_case, teller) => {
-  const lists: Parameters<SdkReadbale<DirItem[]>['then']>[] = [];
-  const listFolders = () => ({ then: (...told: (typeof lists)[0]) => void lists.push(told) });
-  const folder = (name: string) => ({ dir_key: name, dir_name: name });
-  const rootNode = new FileNode(folder('top'));
-  const dialog = mount(ZvFolderDialog, {
-    props: { title: '', rootNode, space: { ...driveSpace, listFolders } },
-  });
-  lists[0]![0]([folder('work'), folder('old')]);
-  await flushPromises();
-  await dialog.findAll('.zv-tree-row')[2]!.trigger('click');
+])(
+  'takes no chosen folder that is gone, nor another in its place, as %s tells',
+  async (_case, teller) => {
+    const lists: Parameters<SdkReadbale<DirItem[]>['then']>[] = [];
+    const listFolders = () => ({ then: (...told: (typeof lists)[0]) => void lists.push(told) });
+    const folder = (name: string) => ({ dir_key: name, dir_name: name });
+    const rootNode = new FileNode(folder('top'));
+    const dialog = mount(ZvFolderDialog, {
+      props: { title: '', rootNode, space: { ...driveSpace, listFolders } },
+    });
+    lists[0]![0]([folder('work'), folder('old')]);
+    await flushPromises();
+    await dialog.findAll('.zv-tree-row')[2]!.trigger('click');
 
-  if (teller === 0) lists[0]![0]([folder('work')]);
-  else lists[1]![1]!({ ret: resultCodes.folderGone, msg: '' });
-  await flushPromises();
-  expect(dialog.findAll('.zv-tree-row').map((row) => row.text())).toEqual(['top', 'work']);
-  await dialog.get('.is-primary').trigger('click');
-  expect(dialog.emitted<[FileNode]>('submit')![0]![0].getId()).toBe('top');
-});
+    if (teller === 0) lists[0]![0]([folder('work')]);
+    else lists[1]![1]!({ ret: resultCodes.folderGone, msg: '' });
+    await flushPromises();
+    expect(dialog.findAll('.zv-tree-row').map((row) => row.text())).toEqual(['top', 'work']);
+    const submit = dialog.get<HTMLButtonElement>('.is-primary');
+    expect(submit.element.disabled).toBe(true);
+    await dialog.findAll('.zv-tree-row')[1]!.trigger('click');
+    expect(submit.element.disabled).toBe(false);
+  },
+);
