@@ -6,6 +6,11 @@ import { seedAccount } from './index';
  * `npm run seed [account]`: fills the drive of that account of the local service, or of the one
  * that was created last. An account that isn't there is made.
  */
+if (process.argv[2]?.startsWith('-')) {
+  console.log('npm run seed [account]: fills its drive, or that of the account created last');
+  process.exit();
+}
+
 const { serviceData, account, password } = readSettings();
 const newPassword = password || newTicket().slice(0, 12);
 
