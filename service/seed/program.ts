@@ -7,11 +7,10 @@ import { seedAccount } from './index';
  * that was created last. An account that isn't there is made.
  */
 if (process.argv[2]?.startsWith('-')) {
-  console.log(
-    'npm run seed [account]   fills its drive with samples, and makes it if it is missing',
-  );
+  console.log('npm run seed [account]: fills its drive, or that of the account created last');
   process.exit();
 }
+
 const { serviceData, account, password } = readSettings();
 const newPassword = password || newTicket().slice(0, 12);
 
