@@ -13,9 +13,11 @@ if (process.argv[2]?.startsWith('-')) {
 
 const { serviceData, account, password } = readSettings();
 const newPassword = password || newTicket().slice(0, 12);
+const wanted = process.argv[2] || account || undefined;
 
 try {
-  const wanted = process.argv[2] || account || undefined;
+  // Who asks for help wants no account of that name.
+  if (wanted?.startsWith('-')) throw new Error('the order is "npm run seed [account]"');
   const { name, isNew, added, colleague } = await seedAccount(
     serviceData,
     wanted,
