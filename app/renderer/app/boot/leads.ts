@@ -1,28 +1,23 @@
+import { emitter } from '@core/emitter';
 import { isShown } from '@core/place';
 import { store } from '@core/store';
 import { showView } from '@operations/showView';
 import { serviceAddress } from '@shared/base/serviceAddress';
-import type { Lead, Leads } from '@shared/ui';
+import type { Leads } from '@shared/ui';
 
 const recycle = { alias: 'recycle', path: '/disk/recycle', name: '回收站' };
 const teamRecycle = { alias: 'teamRecycle', path: '/team/recycle', name: '回收站' };
 const safebox = { alias: 'safebox', path: '/disk/safebox', name: '保险箱' };
 
 const isInTeam = () => store.state.control.diskMode === 'team';
-const leadTo = (name: string, view: typeof recycle): Lead | undefined =>
+const leadTo = (name: string, view: typeof recycle) =>
   isShown(view.alias)
     ? undefined
-    : { name, go: () => showView(view, () => {}), arrival: () => arrivalAt(view.alias) };
-
-function arrivalAt(alias: string): Promise<void> {
-  return new Promise((resolve) => {
-    store.watch(
-      (state) => isShown(alias, state),
-      () => resolve(),
-      { once: true },
-    );
-  });
-}
+    : {
+        name,
+        go: () => showView(view, () => {}),
+        onArrival: (tell: () => void) => void emitter.once(`module:${view.alias}:active`, tell),
+      };
 
 /** The team may have been left by the time somebody goes there. */
 function leadToTeamBin() {
