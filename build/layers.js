@@ -24,6 +24,7 @@ const forPages = [
   'protocol',
   'markdown',
   'base/personColour',
+  'base/fileKinds',
 ];
 const forPrograms = ['base', 'protocol'];
 

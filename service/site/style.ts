@@ -1,5 +1,5 @@
 import { textFont } from '@base/textFont';
-import { commonStyle } from '../pages/commonStyle';
+import { commonStyle } from './clientLook';
 
 const drawn = (path: string, ways: string) =>
   `url("data:image/svg+xml,<svg xmlns='http://www.w3.org/2000/svg' fill='none' stroke-linecap='round' stroke-linejoin='round' ${ways}><path d='${path}'/></svg>")`;
