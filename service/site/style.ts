@@ -47,6 +47,11 @@ ${commonStyle}
 .greeting a { white-space: nowrap }
 .mark.alert { background: #fdecec; color: #c9353a }
 .mark.done { background: #e9f9f0; color: #14804a }
+.centred { display: grid; justify-items: center; gap: 8px; padding: 12px 0 4px; text-align: center }
+.centred > :is(.field, .problem, button, .button) { width: 100%; text-align: left }
+.centred > .button { margin-top: 12px }
+.centred > .button + .button { margin-top: 0 }
+.centred > .problem { margin: -8px 0 }
 .quiet { color: #626b79 }
 .written { white-space: pre-wrap }
 .empty { padding: 72px 0; color: #626b79; text-align: center }
