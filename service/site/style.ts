@@ -9,7 +9,8 @@ const arrow = drawn('m6 9 6 6 6-6', "viewBox='0 0 24 24' stroke='%234e5969' stro
 /** The client's look, for all pages of the service. */
 export const siteStyle = `
 * { box-sizing: border-box }
-body { margin: 0; background: #fff; color: #1d2129; font: 14px/22px ${textFont};
+@font-face { font-family: bullets; src: local('DejaVu Sans'); unicode-range: U+2022 }
+body { margin: 0; background: #fff; color: #1d2129; font: 14px/22px bullets, ${textFont};
   overflow-wrap: anywhere }
 body:has(.brand) { background: #f4f5f7 }
 a { color: #245eeb; text-decoration: none; cursor: pointer }

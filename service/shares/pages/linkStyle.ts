@@ -7,7 +7,8 @@ export const linkStyle = `
 .path { margin-top: 20px; font-size: 14px }
 
 @media (max-width: 600px) {
-  .sharer form { display: grid; grid-template-columns: 1fr 1fr; width: 100% }
-  .sharer form :is(.primary, :only-child) { grid-column: span 2; order: -1 }
+  .sharer form { flex-wrap: wrap; width: 100% }
+  .sharer form > * { flex: 1 0 40% }
+  .sharer form > .primary { flex-basis: 100%; order: -1 }
 }
 `;
