@@ -26,6 +26,7 @@ const forPages = [
   'base/compareNames',
   'base/personColour',
   'base/plainPhoneNumber',
+  'base/fileKinds',
 ];
 const forPrograms = ['base', 'protocol'];
 
