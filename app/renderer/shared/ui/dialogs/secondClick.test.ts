@@ -2,7 +2,7 @@
 import { expect, it, vi } from 'vitest';
 import './secondClick';
 
-it('keeps the second half of a double click from what the first has opened, and from nothing else', () => {
+it('gives the second half of a double click to what the first could have met alone', () => {
   const clicked = vi.fn();
   const add = (name: string) => {
     const button = document.createElement('button');
@@ -22,5 +22,16 @@ it('keeps the second half of a double click from what the first has opened, and 
   click(tile.firstElementChild!, 2);
   click(header, 1);
   click(header, 2);
-  expect(clicked.mock.calls.flat()).toEqual(['tile', 'tile', 'header', 'header']);
+  expect(clicked.mock.calls.splice(0).flat()).toEqual(['tile', 'tile', 'header', 'header']);
+
+  const cross = add('cross');
+  const below = vi
+    .spyOn(document, 'elementsFromPoint')
+    .mockReturnValue([cross, tile, document.body]);
+  click(cross, 1);
+  cross.remove();
+  click(tile, 2);
+  click(header, 3);
+  below.mockRestore();
+  expect(clicked.mock.calls.flat()).toEqual(['cross', 'header']);
 });
