@@ -13,7 +13,7 @@ export default defineConfig({
   test: {
     include: ['**/*.test.ts'],
     exclude: ['node_modules/**', 'out/**', 'tests/e2e/**'],
-    setupFiles: ['tests/patience.ts', 'tests/pageGaps.ts'],
+    setupFiles: ['tests/patience.ts'],
     expect: { poll: { timeout: 15_000 } },
     testTimeout: 60_000,
     hookTimeout: 60_000,

@@ -1,2 +1,0 @@
-/** The pages of unit tests have no layout: nothing lies below anything. */
-if (typeof document !== 'undefined') document.elementsFromPoint ??= () => [];
