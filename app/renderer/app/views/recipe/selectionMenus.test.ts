@@ -1,7 +1,7 @@
 // @vitest-environment happy-dom
-import { flushPromises, mount } from '@vue/test-utils';
+import { flushPromises } from '@vue/test-utils';
 import { expect, it, vi } from 'vitest';
-import { shallowRef } from 'vue';
+import { createApp, shallowRef } from 'vue';
 import { store } from '@core/store';
 import { startTestWindow } from '@core/testWindow';
 import type { FileNode } from '@shared/model/fileNode';
@@ -20,11 +20,10 @@ it('carries out an entry for the items whose menu it is, whatever is selected by
     toolbarItems: entries,
     run,
   } as const;
-  const view = mount(
-    { setup: () => useSelectionMenus(options), template: '<i />' },
-    { global: { plugins: [store] } },
-  );
-  view.vm.itemContextmenu({ x: 0, y: 0 });
+  const menus = createApp({})
+    .use(store)
+    .runWithContext(() => useSelectionMenus(options));
+  menus.itemContextmenu({ x: 0, y: 0 });
   selected.value = located!;
   await flushPromises();
   document.querySelector<HTMLElement>('[role="menuitem"]')!.click();
