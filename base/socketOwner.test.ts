@@ -14,7 +14,7 @@ const from = (localAddress: string, owner: number, remoteAddress = here): Socket
   ...{ isListening: false, owner },
 });
 
-it.each<[string, number | undefined, SocketEntry[], object?]>([
+it.each<[string, number | undefined, SocketEntry[] | undefined, object?]>([
   ['its user', user, [from(here, user)]],
   [
     'its user, though another has the same ports',
@@ -57,7 +57,7 @@ it.each<[string, number | undefined, SocketEntry[], object?]>([
     [from(here, user)],
     { localAddress: there, remoteAddress: '192.168.1.21' },
   ],
-  ['nobody knows whom, where the system does not tell', undefined, []],
+  ['nobody knows whom, where the system does not tell', undefined, undefined],
 ])('the far end is held by %s', (_holder, owner, sockets, ends) => {
   expect(ownerOfFarEnd({ ...accepted, ...ends }, () => sockets)).toBe(owner);
 });

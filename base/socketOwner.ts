@@ -1,6 +1,13 @@
 import type { Socket } from 'node:net';
 import { isLoopback, isThisMachine } from './settings/localAddress';
-import { listeningSockets, NOBODY, socketTable, type SocketEntry } from './socketTable';
+import {
+  entriesOfPort,
+  listeningSockets,
+  NOBODY,
+  socketLines,
+  socketTable,
+  type SocketEntry,
+} from './socketTable';
 
 /** Where programs look for a name of this machine. */
 const loopback = ['127.0.0.1', '::1'];
@@ -17,27 +24,41 @@ export function isOfAnotherUser(socket: Ends): boolean {
 /** By connection: the table is long, and a page asks for many things. */
 const owners = new WeakMap<Ends, number>();
 
+const accepted = new WeakMap<Ends, number>();
+let latest = { readAt: 0, lines: [] as string[] };
+
+/** For a server with many connections: one reading of the table serves all that came before it. */
+export function noteAccepted(socket: Ends): void {
+  accepted.set(socket, performance.now());
+}
+
+/** Those of the port; nothing where the system doesn't tell. */
+function socketsSince(time: number, port: number): SocketEntry[] | undefined {
+  if (latest.readAt <= time) latest = { readAt: performance.now(), lines: socketLines() };
+  return latest.lines.length > 0 ? entriesOfPort(port, latest.lines) : undefined;
+}
+
 /**
  * The system's number of the user who holds the far end of a connection. Nothing where that is another
  * machine, or the system doesn't tell.
  */
-export function ownerOfFarEnd(socket: Ends, readTable = socketTable): number | undefined {
+export function ownerOfFarEnd(socket: Ends, readTable = socketsSince): number | undefined {
   const known = owners.get(socket);
   if (known !== undefined) return known;
   const [near, far] = [addressOf(socket.localAddress), addressOf(socket.remoteAddress)];
   if (near !== far && !isLoopback(near) && !isLoopback(far)) return undefined;
-  const find = () => {
-    const sockets = readTable();
-    const isFarEnd = (entry: (typeof sockets)[0]) =>
+  const find = (since: number) => {
+    const isFarEnd = (entry: SocketEntry) =>
       entry.localPort === socket.remotePort &&
       entry.remotePort === socket.localPort &&
       entry.localAddress === far &&
       entry.remoteAddress === near;
-    return sockets.length > 0 ? (sockets.find(isFarEnd)?.owner ?? NOBODY) : undefined;
+    const sockets = readTable(since, socket.remotePort!);
+    return sockets && (sockets.find(isFarEnd)?.owner ?? NOBODY);
   };
-  const first = find();
+  const first = find(accepted.get(socket) ?? Infinity);
   // The table changes while it is read, and a line may slip by.
-  const owner = first === NOBODY ? find() : first;
+  const owner = first === NOBODY ? find(Infinity) : first;
   if (owner !== undefined && owner !== NOBODY) owners.set(socket, owner);
   return owner;
 }

@@ -23,13 +23,23 @@ const LINE = Buffer.alloc(150);
 
 /** All TCP sockets of this machine. Only Linux tells: elsewhere there are none. */
 export function socketTable(): SocketEntry[] {
+  return entriesIn(socketLines());
+}
+
+/** The same, not read yet: with thousands of sockets, reading all takes longer than looking for one. */
+export function socketLines(): string[] {
   return [TABLE, TABLE_OF_IPV6].flatMap((table) => {
     try {
-      return entriesIn(readFileSync(table, 'latin1').split('\n'));
+      return readFileSync(table, 'latin1').split('\n');
     } catch {
       return [];
     }
   });
+}
+
+export function entriesOfPort(port: number, lines: string[]): SocketEntry[] {
+  const text = `:${port.toString(16).toUpperCase().padStart(4, '0')} `;
+  return entriesIn(lines.filter((line) => line.includes(text)));
 }
 
 /**

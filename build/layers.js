@@ -23,6 +23,7 @@ const forPages = [
   'app/static',
   'protocol',
   'markdown',
+  'base/compareNames',
   'base/personColour',
 ];
 const forPrograms = ['base', 'protocol'];
@@ -49,7 +50,7 @@ const layers = [
   ['protocol/frames', forPrograms],
   ['protocol', []],
   ['base', []],
-  ['markdown', []],
+  ['markdown', ['base/escapeMarkup']],
 ];
 
 /** An ESLint rule: imports go down the layers and never up, and none climbs far by "../". */

@@ -1,3 +1,5 @@
+import { escapeMarkup } from '@base/escapeMarkup';
+
 /** Measures texts as a canvas does. */
 export interface TextMeasure {
   font: string;
@@ -172,8 +174,4 @@ class SvgElement {
     const inner = escapeMarkup(this.text) + this.childNodes.join('');
     return `<${this.tagName}${attributes.join('')}>${inner}</${this.tagName}>`;
   }
-}
-
-function escapeMarkup(text: string): string {
-  return text.replace(/[&<>"]/g, (sign) => `&#${sign.charCodeAt(0)};`);
 }

@@ -2,6 +2,7 @@ import { createServer, type IncomingMessage, type ServerResponse } from 'node:ht
 import type { AddressInfo } from 'node:net';
 import { join } from 'node:path';
 import { keepFromOthers } from '@base/keepFromOthers';
+import { noteAccepted } from '@base/socketOwner';
 import { startResting } from '@resting/service';
 import { SignIn, usualLifetimes, type TicketLifetimes } from './accounts/signIn';
 import { startArchives } from './archives';
@@ -202,6 +203,7 @@ export async function startService(options: ServiceOptions): Promise<Service> {
     });
   });
 
+  server.on('connection', noteAccepted);
   keepIdleConnections(server);
   endStillRequests(server);
 

@@ -10,6 +10,7 @@
  */
 import type {
   ClipboardPasteValue,
+  DownloadCopy,
   DownloadInfo,
   HttpProxy,
   JsApiCall,
@@ -144,10 +145,7 @@ export interface FileServiceBridge {
   /** Begins at the present folder. */
   selectSaveDirectory(present?: string): Promise<string>;
   createDirectory(path: string, callback: (error: unknown) => void): void;
-  /**
-   * A free name for a cloud folder, which nobody else gets until `createDirectory` has made it.
-   * With `mayExist`, a folder that bears the name is no conflict.
-   */
+  /** A free name for a cloud folder, which nobody else gets until `createDirectory` has made it. */
   checkFoldernameConflict(folder: string, name: string): Promise<string>;
   /** Writes a file into the client's temporary folder and answers its path. */
   writeTempFile(name: string, base64: string): Promise<string>;
@@ -213,20 +211,14 @@ export interface DownloadBridge {
   startDownload(handle: string): void;
   stopDownload(handle: string): void;
   /**
-   * Makes the local folder of a cloud folder, the same one for the same `taskId`, and answers its name. Where that
+   * Makes the local folder of a cloud folder, the same one for the same copy, and answers its name. Where that
    * was moved away it fails, unless it is to be made anew.
    */
-  makeFolder(
-    taskId: string,
-    folder: string,
-    name: string,
-    isAnew: boolean,
-    formerName?: string,
-  ): Promise<string>;
-  /** Deletes what has come of a stopped download. `filename` is the cloud's. */
-  discardDownload(taskId: string, folder: string, filename: string): void;
+  makeFolder(copy: DownloadCopy, isAnew: boolean): Promise<string>;
+  /** Deletes what has come of a stopped download. */
+  discardDownload(copy: DownloadCopy): void;
   /** The local name of the file, if it has come. */
-  findDownloaded(taskId: string, folder: string, filename: string): Promise<string | undefined>;
+  findDownloaded(copy: DownloadCopy): Promise<string | undefined>;
   /** Nobody will ask again for these, or for what begins with one of them and a slash. */
   forgetDownloads(ids: string[]): void;
   /** Of what the page before had asked for, only these go on. */

@@ -136,6 +136,17 @@ export type VideoInfo = Pick<
   'take_time' | 'width' | 'height' | 'long_time' | 'latitude' | 'longitude'
 >;
 
+/** One copy of a cloud item, which is to lie in a folder. */
+export interface DownloadCopy {
+  /** For good: the id of what the user has asked for, a slash, and the key of the cloud item. */
+  id: string;
+  folder: string;
+  /** The cloud's. */
+  name: string;
+  /** The local name that an older client has given it. */
+  formerName?: string;
+}
+
 export interface DownloadInfo {
   filename: string;
   fileSize: number;

@@ -28,6 +28,8 @@ function openPresent(path: string): Database {
     database.pragma('foreign_keys = ON');
     database.pragma('secure_delete = ON');
     database.pragma('cache_size = -65536');
+    // What a long change writes lies all over the file: the usual quarter would copy a page again and again.
+    database.pragma('wal_autocheckpoint = 4000');
     database.pragma('temp_store = MEMORY');
     migrate(database);
   } catch (error) {

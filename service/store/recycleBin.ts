@@ -253,19 +253,36 @@ export class RecycleBin {
   }
 
   /**
-   * Each step looks its entry up anew: another may have finished it, and its id be in use again. The oldest
-   * comes first, as what it holds may have lain in a folder of a later one.
+   * Each step looks its entries up anew: another may have finished them, and their ids be in use again. The
+   * oldest comes first, as what it holds may have lain in a folder of a later one.
    */
   private *purge(condition: string, ...values: number[]): Steps {
     const next = this.database
       .prepare<number[], number>(
-        `SELECT id FROM recycle_bin WHERE state = 'cleared' AND ${condition} ORDER BY space, id LIMIT 1`,
+        `SELECT id FROM recycle_bin WHERE state = 'cleared' AND ${condition}
+         ORDER BY space, id LIMIT ${ITEMS_OF_STEP}`,
       )
       .pluck();
-    for (let entry = next.get(...values); entry; entry = next.get(...values)) {
-      if (!this.trees.settleInEntry(entry)) this.purgeSome(entry);
+    for (let some = next.all(...values); some.length > 0; some = next.all(...values)) {
+      const [first] = some;
+      if (!this.purgeFiles(some) && !this.trees.settleInEntry(first)) this.purgeSome(first);
       yield;
     }
+  }
+
+  /** The entries of a single file go together; false when there are none. */
+  private purgeFiles(entries: number[]): boolean {
+    const removed = this.database
+      .prepare<[string], number>(
+        `DELETE FROM files WHERE folder IS NULL AND recycled IN (SELECT value FROM json_each(?))
+         RETURNING recycled`,
+      )
+      .pluck()
+      .all(JSON.stringify(entries));
+    this.database
+      .prepare('DELETE FROM recycle_bin WHERE id IN (SELECT value FROM json_each(?))')
+      .run(JSON.stringify(removed));
+    return removed.length > 0;
   }
 
   /** A folder stays, empty but with its levels, while something is in the bin that was deleted from it. */

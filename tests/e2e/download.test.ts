@@ -8,10 +8,10 @@ import {
   accessibilityFaults,
   askForDownload,
   button,
-  cloudTree,
   crash,
   downloadItem,
   fillDrive,
+  inCloud,
   localTree,
   openDrive,
   openTransferList,
@@ -24,7 +24,6 @@ const patiently = { timeout: 90_000, interval: 300 };
 const forEver = 1_000_000;
 
 const downloads = ({ home }: TestDesktop) => join(home, 'Downloads');
-const inCloud = ({ service, user }: TestDesktop) => cloudTree(service, user.mainFolder);
 
 async function choose(page: Page, name: string, entry: string): Promise<void> {
   await taskRow(page, name).click({ button: 'right' });

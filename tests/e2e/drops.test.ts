@@ -12,17 +12,15 @@ import {
   dropPaths,
   fillDrive,
   goTo,
+  inCloud,
   itemNamed,
   localTree,
   openDrive,
   openTransferList,
   writeTree,
-  type TestDesktop,
 } from './harness';
 import { enterPassword, passwordField } from './harness/safebox';
 import { dispatchInPage } from './harness/storeInPage';
-
-const inCloud = ({ service, user }: TestDesktop) => cloudTree(service, user.mainFolder);
 
 /** The page learns where files lie only when the client is told to quit. */
 const holdPaths = (page: Page) =>

@@ -5,11 +5,11 @@ import { beforeEach, expect, it, onTestFailed } from 'vitest';
 import { Faults } from '@service/faults';
 import {
   button,
-  cloudTree,
   crash,
   downloadItem,
   dropPaths,
   fillDrive,
+  inCloud,
   localTree,
   openDrive,
   openTransferList,
@@ -30,7 +30,6 @@ beforeEach(() => {
 });
 
 const downloads = ({ home }: TestDesktop) => join(home, 'Downloads');
-const inCloud = ({ service, user }: TestDesktop) => cloudTree(service, user.mainFolder);
 
 it('ends mixed transfers right, although the client is killed again and again and the service is away', async () => {
   const faults = new Faults();

@@ -8,10 +8,10 @@ import {
   accessibilityFaults,
   button,
   chooseFiles,
-  cloudTree,
   desktopForTest,
   dropPaths,
   goTo,
+  inCloud,
   itemNamed,
   localTree,
   namesOnScreen,
@@ -19,7 +19,6 @@ import {
   openTransferList,
   taskRow,
   writeTree,
-  type TestDesktop,
 } from './harness';
 
 const patiently = { timeout: 40_000 };
@@ -30,8 +29,6 @@ function localFiles(contents: Parameters<typeof writeTree>[1]): string {
   writeTree(home, contents);
   return home;
 }
-
-const inCloud = ({ service, user }: TestDesktop) => cloudTree(service, user.mainFolder);
 
 it('uploads the files and the tree that the user chooses, and shows them', async () => {
   const home = localFiles({

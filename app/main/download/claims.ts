@@ -1,9 +1,12 @@
 import { hash } from 'node:crypto';
 import { lstat, mkdir } from 'node:fs/promises';
 import { basename, dirname, join, resolve } from 'node:path';
+import type { DownloadCopy } from '@bridge';
+import { withoutPath } from '@base/log/withoutPath';
 import { callFor, ServerAwayError } from '@base/mounts';
 import { digestOfFile } from '@native/api/digest';
 import type { DownloadEngine } from '@native/api/download';
+import { loggerService } from '../common';
 import { localFolderName, localName, placeOf, splitName } from '../files/cloudPath';
 import { ClaimFile } from './claimFile';
 
@@ -13,20 +16,13 @@ const DIGITS = 16;
 const SMALL_FILE = 1 << 20;
 /** No older client has numbered a name higher. */
 const MOST_NUMBERED = 10_000;
+const logger = loggerService.getLogger('uploaddownload');
 
-/** One copy of a cloud item, which is to lie in a folder. */
-export interface Copy {
-  /** For good: the id of what the user has asked for, a slash, and the key of the cloud item. */
-  id: string;
-  folder: string;
-  /** The cloud's. */
-  name: string;
+interface Copy extends DownloadCopy {
   isFolder?: boolean;
-  /** The local name that an older client has given it. */
-  formerName?: string;
 }
 
-export interface Wish extends Copy {
+interface Wish extends Copy {
   sha1: string;
   size: number;
   /** A file of its name makes way. */
@@ -92,6 +88,15 @@ export class Claims {
 
   /** Throws a `CloudNameError` for a name that no file can have. */
   async choose(wish: Wish): Promise<Target> {
+    const { folder } = wish;
+    if (!(await this.hasMade(folder))) {
+      const make = () => mkdir(folder, { recursive: true });
+      await callFor(folder, make).catch((error: Error) => {
+        unlessAway(error);
+        // One that can't be made shows when the download can't write.
+        logger.trace(`[download] can't create the folder: ${withoutPath(error)}`);
+      });
+    }
     const target = (await this.goOn(wish)) ?? (await this.chooseFree(wish));
     // After a power cut, only small ones may come twice.
     if (wish.size > SMALL_FILE) await this.file.flushed;
@@ -116,7 +121,7 @@ export class Claims {
   }
 
   /** Whether a download has made this folder. Throws where it is no longer there. */
-  async hasMade(folder: string): Promise<boolean> {
+  private async hasMade(folder: string): Promise<boolean> {
     const id = this.owners.get(this.placeOf(folder)) ?? '';
     if (!this.find(id)?.hasCome) return false;
     const { existing } = await this.engine.lookAt(dirname(folder), basename(folder), '', 0);

@@ -115,6 +115,8 @@ async function createAll(names: string[]): Promise<string[]> {
   return created;
 }
 
+const copyOf = (id: string) => ({ id, folder, name: 'New' });
+
 const put = (name: string, content = 'x') => writeFileSync(join(folder, name), content);
 
 it('gives every copy a name of its own', async () => {
@@ -179,8 +181,8 @@ it.each(['goes on', 'is loaded anew', 'is started anew'])(
     service.startDownload(JSON.stringify({ taskId: '1/f' }));
     await expect.poll(() => events).toEqual([{ type: 'done', data: {} }]);
     expect(existsSync(join(folder, 'a(1).txt.zvcfg'))).toBe(false);
-    expect(await service.findDownloaded('1/f', folder, 'a.txt')).toBe('a(1).txt');
-    expect(await service.findDownloaded('0/f', folder, 'a.txt')).toBeUndefined();
+    expect(await service.findDownloaded({ id: '1/f', folder, name: 'a.txt' })).toBe('a(1).txt');
+    expect(await service.findDownloaded({ id: '0/f', folder, name: 'a.txt' })).toBeUndefined();
   },
 );
 
@@ -233,7 +235,7 @@ it('takes up what an older client had begun under the name that it had', async (
 
 it('makes the folder of a copy once, at whatever moment a crash comes', async () => {
   const make = (id: string, name = 'New', place = folder) =>
-    service.makeFolder(id, place, name, false);
+    service.makeFolder({ id, folder: place, name }, false);
   mkdirSync(join(folder, 'New'));
   expect([await make('1/d'), await make('2/d')]).toEqual(['New(1)', 'New(2)']);
   expect(await make('1/e', '..', join(folder, 'New(1)'))).toBe('__');
@@ -241,15 +243,15 @@ it('makes the folder of a copy once, at whatever moment a crash comes', async ()
   expect([await make('2/d'), await make('1/d')]).toEqual(['New(2)', 'New(1)']);
   expect(await make('1/e', '..', join(folder, 'New(1)'))).toBe('__');
   expect(await make('3/d')).toBe('New(3)');
-  expect(await service.makeFolder('4/d', folder, 'New', false, 'New')).toBe('New');
+  expect(await service.makeFolder({ ...copyOf('4/d'), formerName: 'New' }, false)).toBe('New');
 });
 
 it('makes no folder again that was moved away, unless it is told to', async () => {
-  const name = await service.makeFolder('1/d', folder, 'New', false);
+  const name = await service.makeFolder(copyOf('1/d'), false);
   renameSync(join(folder, name), join(folder, 'moved'));
   const moved = { ret: -8009 };
-  await expect(service.makeFolder('1/d', folder, 'New', false)).rejects.toMatchObject(moved);
-  const below = service.makeFolder('1/e', join(folder, name), 'Sub', false);
+  await expect(service.makeFolder(copyOf('1/d'), false)).rejects.toMatchObject(moved);
+  const below = service.makeFolder({ id: '1/e', folder: join(folder, name), name: 'Sub' }, false);
   await expect(below).rejects.toMatchObject(moved);
   const take = (event: TransferEvent) => events.push(event);
   const { fileId } = await service.createDownload(
@@ -262,15 +264,15 @@ it('makes no folder again that was moved away, unless it is told to', async () =
   service.startDownload(fileId);
   await expect.poll(() => events).toMatchObject([{ type: 'fail', error: moved }]);
   expect(existsSync(join(folder, name))).toBe(false);
-  expect(await service.makeFolder('1/d', folder, 'New', true)).toBe(name);
+  expect(await service.makeFolder(copyOf('1/d'), true)).toBe(name);
   expect(existsSync(join(folder, name))).toBe(true);
 });
 
 it('discards what has come of a copy, and lets others have the names of what nobody asks for again', async () => {
   await createAll(['a', 'b', 'c']);
   for (const name of ['a.zvdl', 'a.zvcfg', 'b.zvdl']) put(name);
-  service.discardDownload('0/f', folder, 'a');
-  service.discardDownload('unknown/f', folder, 'b');
+  service.discardDownload({ id: '0/f', folder, name: 'a' });
+  service.discardDownload({ id: 'unknown/f', folder, name: 'b' });
   expect(discarded).toEqual(['a']);
   expect(existsSync(join(folder, 'a.zvcfg'))).toBe(false);
   service.forgetDownloads(['2']);

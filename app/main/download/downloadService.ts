@@ -1,21 +1,19 @@
-import { mkdir } from 'node:fs/promises';
 import { hostname } from 'node:os';
 import { join } from 'node:path';
 import type {
   DownloadBridge,
+  DownloadCopy,
   DownloadInfo,
   HttpProxy,
   Served,
   TransferBatchItem,
   TransferCallback,
 } from '@bridge';
-import { withoutPath } from '@base/log/withoutPath';
-import { callFor, ServerAwayError } from '@base/mounts';
 import { loadDownloadEngine, type DownloadEngine, type DownloadTask } from '@native/api/download';
 import { enviroment, loggerService, path2norm } from '../common';
 import { CloudNameError } from '../files/cloudPath';
 import { ProgressBatch, systemFacts } from '../upload';
-import { Claims, type Target, type Wish } from './claims';
+import { Claims, type Target } from './claims';
 
 interface Created {
   fileId: string;
@@ -58,7 +56,8 @@ export class DownloadService implements Served<DownloadBridge> {
   }
 
   setContext({ uin }: { uin: string | number }): void {
-    this.closeClaims_();
+    this.openClaims_?.close();
+    this.openClaims_ = undefined;
     this.uin_ = Number(uin);
   }
 
@@ -106,7 +105,7 @@ export class DownloadService implements Served<DownloadBridge> {
     // One that is still stopping has its end first.
     const former = Promise.resolve(this.coming_.get(handle)).catch(() => {});
     const coming = former
-      .then(() => this.chooseTarget_(wish))
+      .then(() => this.claims_().choose(wish))
       .then((target) => add(ARRIVED, target), refuse)
       .finally(() => this.coming_.get(handle) === coming && this.coming_.delete(handle));
     this.coming_.set(handle, coming);
@@ -117,19 +116,6 @@ export class DownloadService implements Served<DownloadBridge> {
     const coming = this.coming_.get(handle);
     if (coming) void coming.then(act);
     else act();
-  }
-
-  private async chooseTarget_(wish: Wish): Promise<Target> {
-    const { folder } = wish;
-    if (!(await this.claims_().hasMade(folder))) {
-      const make = () => mkdir(folder, { recursive: true });
-      await callFor(folder, make).catch((error: unknown) => {
-        if (error instanceof ServerAwayError) throw error;
-        // One that can't be made shows when the download can't write.
-        logger.trace(`[download] can't create the folder: ${withoutPath(error)}`);
-      });
-    }
-    return this.claims_().choose(wish);
   }
 
   private add_(download: Download, folder: string, info: DownloadInfo, target?: Target): Created {
@@ -156,26 +142,18 @@ export class DownloadService implements Served<DownloadBridge> {
     this.afterCreation_(handle, () => this.stop_(handle));
   }
 
-  discardDownload(taskId: string, folder: string, filename: string): void {
+  discardDownload(copy: DownloadCopy): void {
     if (this.isDestroyed_) return logger.trace('[download] discard after destroy');
-    this.afterCreation_(JSON.stringify({ taskId }), () =>
-      this.claims_().discard({ id: taskId, folder: path2norm(folder), name: filename }),
-    );
+    const handle = JSON.stringify({ taskId: copy.id });
+    this.afterCreation_(handle, () => this.claims_().discard(copy));
   }
 
-  makeFolder(
-    taskId: string,
-    folder: string,
-    name: string,
-    isAnew: boolean,
-    formerName?: string,
-  ): Promise<string> {
-    const copy = { id: taskId, folder: path2norm(folder), name, formerName };
+  makeFolder(copy: DownloadCopy, isAnew: boolean): Promise<string> {
     return this.claims_().makeFolder(copy, isAnew);
   }
 
-  findDownloaded(taskId: string, folder: string, filename: string): Promise<string | undefined> {
-    return this.claims_().findArrived({ id: taskId, folder: path2norm(folder), name: filename });
+  findDownloaded(copy: DownloadCopy): Promise<string | undefined> {
+    return this.claims_().findArrived(copy);
   }
 
   forgetDownloads(ids: string[]): void {
@@ -275,11 +253,6 @@ export class DownloadService implements Served<DownloadBridge> {
   private claims_(): Claims {
     const path = join(enviroment.taskPath, `downloads-${this.uin_}`);
     return (this.openClaims_ ??= new Claims(path, this.engine_, this.platform_));
-  }
-
-  private closeClaims_(): void {
-    this.openClaims_?.close();
-    this.openClaims_ = undefined;
   }
 }
 

@@ -119,7 +119,13 @@ export async function writeWholeFile(
 ): Promise<void> {
   const path = dataPath(target);
   const descriptor = orCannotWrite(() => createAnew(path));
-  const discard = () => tryToRemove(path);
+  const discard = () => {
+    try {
+      rmSync(path, { force: true });
+    } catch {
+      // It is still the download's own.
+    }
+  };
   stopped.addEventListener('abort', discard);
   try {
     orCannotWrite(() => writeAll(descriptor, content, 0));
@@ -167,14 +173,6 @@ function giveDate(descriptor: number, modified: number | undefined): void {
 function putInPlace(path: string, target: string, replaces: boolean): void {
   if (!replaces && existsSync(target)) throw downloadFailures.nameTaken();
   orCannotWrite(() => renameSync(path, target));
-}
-
-function tryToRemove(path: string): void {
-  try {
-    rmSync(path, { force: true });
-  } catch {
-    // It is still the download's own.
-  }
 }
 
 function orCannotWrite<Result>(work: () => Result): Result {

@@ -40,8 +40,6 @@ async function measureOnce(count: number): Promise<Record<string, number>> {
     nodes[5]!.setSelected(false);
     again.getSelectedKids();
   });
-  clearHeap();
-  blocked['sort by name'] = await longestBlock(() => again.sortInSteps());
   time('remove one', () => {
     again.removeNode(again.getKidNodes()[count / 2]!);
     again.getKidNodes();
@@ -58,24 +56,6 @@ function makeItem(index: number, count: number) {
   return index % 10
     ? { file_id: `file-${index}`, filename: `${name}.jpg`, file_size: index, file_mtime: index }
     : { dir_key: `folder-${index}`, dir_name: name, dir_mtime: index };
-}
-
-async function longestBlock(work: () => Promise<void>): Promise<number> {
-  let longest = 0;
-  let last = performance.now();
-  let running = true;
-  const watch = () => {
-    const now = performance.now();
-    longest = Math.max(longest, now - last);
-    last = now;
-    if (running) channel.port2.postMessage(null);
-  };
-  const channel = new MessageChannel();
-  channel.port1.onmessage = watch;
-  channel.port2.postMessage(null);
-  await work();
-  running = false;
-  return longest;
 }
 
 /** What earlier work left behind is not to be cleared away during the next. */

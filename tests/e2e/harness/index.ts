@@ -26,6 +26,6 @@ export { readClientLog, startClient, type TestClient } from './testClient';
 export { startWebBrowser, type WebBrowser } from './webBrowser';
 export { startDesktop, type TestDesktop } from './testDesktop';
 export { transferInPage } from './transfersInPage';
-export { chooseFiles, cloudTree, dropPaths, localTree, writeTree } from './uploads';
+export { chooseFiles, cloudTree, dropPaths, inCloud, localTree, writeTree } from './uploads';
 export { askForDownload, downloadItem, fillDrive, openTransferList, taskRow } from './downloads';
 export { switchTo } from './teams';

@@ -4,6 +4,7 @@ import { dirname, join } from 'node:path';
 import type { Locator, Page } from 'playwright-core';
 import type { TestService } from '@service/testing';
 import type { OpenDrive } from './forTest';
+import type { TestDesktop } from './testDesktop';
 
 /** Every item below a folder by its path: a file's SHA-1, or "folder". */
 export type TreeDigests = Record<string, string>;
@@ -42,6 +43,11 @@ export function cloudTree(service: TestService, folderKey: string): TreeDigests 
     .raw()
     .all(folderKey) as [string, string][];
   return Object.fromEntries(rows);
+}
+
+/** What lies in the user's own drive. */
+export function inCloud({ service, user }: TestDesktop): TreeDigests {
+  return cloudTree(service, user.mainFolder);
 }
 
 /** Drags local files and folders onto the shown view or another element, as a file manager does. */

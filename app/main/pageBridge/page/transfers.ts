@@ -67,10 +67,9 @@ export function windowDownloads(service: object): DownloadBridge {
       downloads.remove(handle);
       void posted.stopDownload(handle);
     },
-    discardDownload: (taskId, folder, filename) =>
-      void posted.discardDownload(taskId, folder, filename),
-    makeFolder: (...folder) => posted.makeFolder(...folder),
-    findDownloaded: (taskId, folder, filename) => posted.findDownloaded(taskId, folder, filename),
+    discardDownload: (copy) => void posted.discardDownload(copy),
+    makeFolder: (copy, isAnew) => posted.makeFolder(copy, isAnew),
+    findDownloaded: (copy) => posted.findDownloaded(copy),
     forgetDownloads: (ids) => void posted.forgetDownloads(ids),
     keepDownloads: (ids) => void posted.keepDownloads(ids),
   };

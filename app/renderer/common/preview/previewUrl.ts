@@ -1,8 +1,7 @@
 import { ref, type Ref } from 'vue';
 import type { FileNode } from '@shared/model/fileNode';
-import { diskOf } from '@shared/requests/diskOf';
+import { driveOf } from '@shared/requests/diskServices';
 import { addressOf } from '@shared/requests/downloadUrlService';
-import { toFileItem } from '@shared/requests/itemRecords';
 import { tellFailure, zvToast } from '@shared/ui';
 import { syncData } from './syncData';
 
@@ -11,8 +10,8 @@ const FAILED = '预览失败，请重试';
 /** The address of the service's page for the file; empty until it has come, and after a failure. */
 export function usePreviewUrl(fileNode: FileNode): Ref<string> {
   const previewUrl = ref('');
-  diskOf(syncData('teamUin'))
-    .checkPreviewFile(toFileItem(fileNode))
+  driveOf(syncData('teamUin'))
+    .fetchDocPreviewInfo({ fileNode })
     .then(
       (answer) => {
         previewUrl.value = addressOf(answer);

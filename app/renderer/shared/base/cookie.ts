@@ -1,3 +1,4 @@
+import { decodeComponent } from './escapeHelpers';
 import { serviceDomain } from './serviceDomain';
 
 /** The page's cookies, which all windows and the service's web pages share. */
@@ -53,7 +54,7 @@ function readCookies(): [name: string, value: string][] {
   if (!document.cookie) return [];
   return document.cookie.split('; ').map((entry) => {
     const end = entry.includes('=') ? entry.indexOf('=') : entry.length;
-    return [decode(entry.slice(0, end)), decode(entry.slice(end + 1))];
+    return [decodeComponent(entry.slice(0, end)), decodeComponent(entry.slice(end + 1))];
   });
 }
 
@@ -68,12 +69,4 @@ function encodeValue(text: string): string {
 
 function encodeName(text: string): string {
   return encodeValue(text).replaceAll('=', '%3D');
-}
-
-function decode(text: string): string {
-  try {
-    return decodeURIComponent(text);
-  } catch {
-    return text;
-  }
 }

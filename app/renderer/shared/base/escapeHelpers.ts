@@ -25,6 +25,15 @@ export function UriComponentEncode(text: string): string {
   return encodeURIComponent(text).replace(/[~!*()']/g, (sign) => `%${hexOf(sign)}`);
 }
 
+/** What can't have been encoded stays as it is. */
+export function decodeComponent(text: string): string {
+  try {
+    return decodeURIComponent(text);
+  } catch {
+    return text;
+  }
+}
+
 /** Whether the address is a path, or lies below one of the domains. */
 export function VaildURL(address: string, domains: readonly string[]): boolean {
   const host = /^(?:https?:\/\/)?([\w.-]+)(?:$|[/\\])/i.exec(address)?.[1]?.toLowerCase();

@@ -1,4 +1,5 @@
-import { date, prettyDate } from './formatDate';
+import { decodeComponent } from './escapeHelpers';
+import { date, pad, prettyDate } from './formatDate';
 
 /** Values as the texts that windows show or send. */
 export const format = { date, prettyDate, longTime, size, param, query, money, phone };
@@ -44,7 +45,7 @@ function query(key: string, decode = false): string | null {
   const name = key.replace(/[.*+?^${}()|[\]\\]/g, '\\$&');
   const found = new RegExp(`(?:^|&)${name}=([^&]*)`, 'i').exec(window.location.search.slice(1));
   if (!found) return null;
-  return decode ? decodeText(found[1]!) : found[1]!;
+  return decode ? decodeComponent(found[1]!) : found[1]!;
 }
 
 function money(
@@ -65,16 +66,4 @@ function money(
 function phone(number: string | number): string {
   const text = String(number);
   return text.length < 11 ? text : `${text.slice(0, 3)}****${text.slice(7)}`;
-}
-
-function pad(value: number): string {
-  return String(value).padStart(2, '0');
-}
-
-function decodeText(text: string): string {
-  try {
-    return decodeURIComponent(text);
-  } catch {
-    return text;
-  }
 }

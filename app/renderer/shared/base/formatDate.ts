@@ -153,7 +153,7 @@ function readFields(time: Date, utc: boolean): Fields {
       };
 }
 
-function pad(value: number, width = 2): string {
+export function pad(value: number, width = 2): string {
   return String(value).padStart(width, '0');
 }
 

@@ -7,19 +7,16 @@ const STEP_MILLISECONDS = 8;
  * Works a few milliseconds at a time. Short work is done without a pause; after longer work the caller
  * goes on in a turn of its own.
  */
-export async function inSteps<Result>(
-  work: Steps<Result>,
-  pause: () => Promise<void> = nextTurn,
-): Promise<Result> {
+export async function inSteps<Result>(work: Steps<Result>): Promise<Result> {
   for (let isFirst = true; ; isFirst = false) {
     const stepEnd = performance.now() + STEP_MILLISECONDS;
     for (;;) {
       const { done, value } = work.next();
-      if (done && !isFirst) await pause();
+      if (done && !isFirst) await nextTurn();
       if (done) return value;
       if (performance.now() >= stepEnd) break;
     }
-    await pause();
+    await nextTurn();
   }
 }
 

@@ -1,6 +1,6 @@
 import { toRaw } from 'vue';
 import type { FileNode } from './fileNode';
-import { sortBy, sortInSteps, type SortOrder } from '../base/sortInSteps';
+import { sortBy, type SortOrder } from '../base/sortBy';
 
 type Kind = 'dirs' | 'files' | 'nodes';
 
@@ -17,7 +17,6 @@ export class ChildList {
   /** Children that got another id since they were added, with the id under which they are held. */
   private readonly renamed = new Map<FileNode, string>();
   private readonly removedIds: string[] = [];
-  private changes = 0;
 
   constructor(private readonly parent: FileNode) {}
 
@@ -120,18 +119,6 @@ export class ChildList {
     this.arrange(sortBy(dirs, order), sortBy(files, order));
   }
 
-  /** The same for lists of any length, which may change meanwhile. */
-  async sortInSteps<Key>(order: SortOrder<FileNode, Key>): Promise<void> {
-    const { dirs, files } = this.records;
-    const before = this.changes;
-    const sorted = [
-      await sortInSteps(dirs.slice(), order),
-      await sortInSteps(files.slice(), order),
-    ];
-    if (before === this.changes) this.arrange(sorted[0]!, sorted[1]!);
-    else this.arrange(...this.reconcile(sorted, order));
-  }
-
   /** A child's id is about to change; it stays held under the one it had. */
   keepId(child: FileNode): void {
     if (!this.renamed.has(child)) this.renamed.set(child, child._id);
@@ -147,21 +134,7 @@ export class ChildList {
     this.changed();
   }
 
-  /** The present children in the order found for earlier ones; newer ones find their place. */
-  private reconcile<Key>(
-    sorted: FileNode[][],
-    order: SortOrder<FileNode, Key>,
-  ): [dirs: FileNode[], files: FileNode[]] {
-    const [dirs, files] = [this.records.dirs, this.records.files].map((present, index) => {
-      const remaining = new Set(present);
-      const known = sorted[index]!.filter((record) => remaining.delete(record));
-      return remaining.size === 0 ? known : sortBy([...known, ...remaining], order);
-    });
-    return [dirs!, files!];
-  }
-
   private changed(): void {
-    this.changes += 1;
     this.handedOut.clear();
   }
 

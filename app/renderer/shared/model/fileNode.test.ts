@@ -121,7 +121,7 @@ describe('FileNode', () => {
     expect([leaf.getPdirKey(), leaf.getPPdirKey()]).toEqual(['m', 'r']);
   });
 
-  it('sorts folders and files apart, stably, at once or in steps', async () => {
+  it('sorts folders and files apart, stably', () => {
     const parent = folder('root');
     const sized = (id: string, file_size: number) => file(id, { file_size });
     parent.addNodes([sized('f10', 2), sized('f9', 2), sized('f1', 1), folder('z'), folder('b')]);
@@ -129,22 +129,9 @@ describe('FileNode', () => {
     expect(ids(parent.getKidNodes())).toBe('b z f1 f9 f10');
     parent.sort({ field: 'size', order: 'desc' });
     expect(ids(parent.getKidNodes())).toBe('b z f9 f10 f1');
-    const sorting = parent.sortInSteps({ order: 'desc' });
-    parent.removeNode(file('f9'));
-    parent.addNode(file('f5'));
-    await sorting;
-    expect(ids(parent.getKidNodes())).toBe('z b f10 f5 f1');
+    parent.sort({ order: 'desc' });
+    expect(ids(parent.getKidNodes())).toBe('z b f10 f9 f1');
     expect(() => parent.sort({ field: 'mtime' as 'time' })).toThrow('sort Field must be');
-  });
-
-  it('sorts long lists in steps as it does at once', async () => {
-    const names = Array.from({ length: 3000 }, (_, index) => `n${(index * 7919) % 3000}`);
-    const [atOnce, inSteps] = [folder('1'), folder('2')];
-    atOnce.addNodes(names.map((name) => file(name)));
-    inSteps.addNodes(names.map((name) => file(name)));
-    atOnce.sort();
-    await inSteps.sortInSteps();
-    expect(ids(inSteps.getKidNodes())).toBe(ids(atOnce.getKidNodes()));
   });
 
   it('takes team rights from the nearest folder that has them', () => {

@@ -318,11 +318,6 @@ export class FileNode extends FileRecord {
     this.children().sort(nodeOrder(options));
     this._kids_changes += 1;
   }
-  /** The same for folders of any size: the page stays fluid, and may change the children meanwhile. */
-  async sortInSteps(options: NodeOrderOptions = {}): Promise<void> {
-    await this.children().sortInSteps(nodeOrder(options));
-    this._kids_changes += 1;
-  }
   setSortInfo(info: { field: string; order: string }): void {
     this._sort_field = info.field;
     this._sort_order = info.order;

@@ -1,6 +1,6 @@
 import type { FileNode } from './fileNode';
 import { compareNameKeys, nameKey, type NameKey } from '../base/natsort';
-import type { SortOrder } from '../base/sortInSteps';
+import type { SortOrder } from '../base/sortBy';
 
 export interface NodeOrderOptions {
   field?: 'name' | 'time' | 'size';

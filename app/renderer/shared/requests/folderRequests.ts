@@ -78,31 +78,15 @@ export function folderRequests(service: BaseService) {
     },
 
     removeDirFile({ fileNodes }: { fileNodes: readonly FileNode[] }) {
-      return service
-        .disk()
-        .deleteDirFile(isDir(fileNodes).map(toDirItem), isFile(fileNodes).map(toFileItem));
+      return service.disk().deleteDirFile(...bothKinds(fileNodes));
     },
 
     moveDirFile({ fileNodes, srcPdirKey, dstPdirKey }: MoveOptions) {
-      return service
-        .disk()
-        .moveDirFile(
-          isDir(fileNodes).map(toDirItem),
-          isFile(fileNodes).map(toFileItem),
-          srcPdirKey,
-          dstPdirKey,
-        );
+      return service.disk().moveDirFile(...bothKinds(fileNodes), srcPdirKey, dstPdirKey);
     },
 
     copyDirFile({ fileNodes, srcPdirKey, dstPdirKey }: MoveOptions) {
-      return service
-        .disk()
-        .copyDirFile(
-          isDir(fileNodes).map(toDirItem),
-          isFile(fileNodes).map(toFileItem),
-          srcPdirKey,
-          dstPdirKey,
-        );
+      return service.disk().copyDirFile(...bothKinds(fileNodes), srcPdirKey, dstPdirKey);
     },
 
     renameDir(options: {
@@ -154,4 +138,8 @@ export function folderRequests(service: BaseService) {
       });
     },
   };
+}
+
+function bothKinds(nodes: readonly FileNode[]) {
+  return [isDir(nodes).map(toDirItem), isFile(nodes).map(toFileItem)] as const;
 }

@@ -36,6 +36,22 @@ export function toItemLists(nodes: readonly FileNode[]) {
   };
 }
 
+/** Items of a recycle bin that are to be deleted for ever. */
+export function toRecycledItems(nodes: readonly FileNode[]) {
+  return {
+    dir_list: isDir(nodes).map((node) => ({
+      dir_key: node.getId(),
+      dir_name: node.getName(),
+      team_info: node.getTeamInfo(),
+    })),
+    file_list: isFile(nodes).map((node) => ({
+      file_id: node.getId(),
+      filename: node.getName(),
+      team_info: node.getTeamInfo(),
+    })),
+  };
+}
+
 export function groupBy<Item>(
   items: readonly Item[],
   key: (item: Item) => string,

@@ -1,7 +1,7 @@
 import type { LoadParams } from '@bridge';
 import type { FileNode } from '../model/fileNode';
 import type { BaseService } from './baseService';
-import { isDir, isFile, toFileItem } from './itemRecords';
+import { isDir, isFile, toFileItem, toRecycledItems } from './itemRecords';
 
 /** The recycle bin and the unfinished uploads. */
 export function recycleRequests(service: BaseService) {
@@ -17,18 +17,7 @@ export function recycleRequests(service: BaseService) {
 
     /** Deletes them for ever. */
     removeRecycleDirFile({ fileNodes }: { fileNodes: readonly FileNode[] }) {
-      return service.disk().clearRecycleItem({
-        dir_list: isDir(fileNodes).map((node) => ({
-          dir_key: node.getId(),
-          dir_name: node.getName(),
-          team_info: node.getTeamInfo(),
-        })),
-        file_list: isFile(fileNodes).map((node) => ({
-          file_id: node.getId(),
-          filename: node.getName(),
-          team_info: node.getTeamInfo(),
-        })),
-      });
+      return service.disk().clearRecycleItem(toRecycledItems(fileNodes));
     },
 
     /** Without a destination the items go back to where they were. */

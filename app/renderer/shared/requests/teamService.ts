@@ -2,7 +2,7 @@ import type { LoadParams } from '@bridge';
 import type { DirItem } from '@protocol';
 import type { FileNode } from '../model/fileNode';
 import { BaseService } from './baseService';
-import { isDir, isFile, toItemLists } from './itemRecords';
+import { toItemLists, toRecycledItems } from './itemRecords';
 
 /** What `changeDirMember` does with the members and groups of a folder. */
 export const dirMemberChange = { add: 1, changeLevel: 2, remove: 3 } as const;
@@ -278,18 +278,7 @@ export class TeamService extends BaseService {
 
   /** Deletes them for ever. */
   removeRecycleDirFile({ fileNodes }: { fileNodes: readonly FileNode[] }) {
-    return this.send('ZyvoTeamRecycleDirFileClear', {
-      dir_list: isDir(fileNodes).map((node) => ({
-        dir_key: node.getId(),
-        dir_name: node.getName(),
-        team_info: node.getTeamInfo(),
-      })),
-      file_list: isFile(fileNodes).map((node) => ({
-        file_id: node.getId(),
-        filename: node.getName(),
-        team_info: node.getTeamInfo(),
-      })),
-    });
+    return this.send('ZyvoTeamRecycleDirFileClear', toRecycledItems(fileNodes));
   }
 
   removeDirFile({ fileNodes }: { fileNodes: readonly FileNode[] }) {

@@ -37,6 +37,13 @@ it('keys entries by their paths, with the folders that only paths name', () => {
   );
 });
 
+it('lists folders in the order that they have in the drive', () => {
+  const root = archiveRoot(fileNode);
+  const names = ['Work 10', 'work 9', '工作'];
+  fillArchiveTree(root, { file_list: names.map((name) => ({ file_path: name, file_name: 'a' })) });
+  expect(root.getKidNodes().map((kid) => kid.getName())).toEqual(['工作', 'work 9', 'Work 10']);
+});
+
 it('waits for a listing that is being prepared, until it is closed', async () => {
   const { invoke, previewer } = open([
     { task_id: 'task' },

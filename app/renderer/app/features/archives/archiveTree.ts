@@ -1,8 +1,6 @@
+import { compareNames } from '@base/compareNames';
 import type { ArchiveList } from '@protocol';
-import { natsort } from '@shared/base/natsort';
 import { FileNode } from '@shared/model/fileNode';
-
-const compareNames = natsort();
 
 /** The archive as a folder without children. */
 export function archiveRoot(archive: FileNode): FileNode {

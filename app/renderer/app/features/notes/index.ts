@@ -12,8 +12,9 @@
  *   first, and asks when that fails. `keepDrafts` has the unsaved text in the browser's database, a second
  *   late at most; after a crash the notes take it up from there.
  * - A picture on its way stands in the text under its preview's address (`pictures.ts`), so it keeps its
- *   place whatever becomes of the note; what is sent leaves it out. One that can't come into the drive waits
- *   there and says why. The service's own pictures are found by their path, at whatever address it has now.
+ *   place whatever becomes of the note; what is sent leaves it out. The picture itself is kept beside the
+ *   drafts, and goes up with them after a crash. One that can't come into the drive waits there and says why.
+ *   The service's own pictures are found by their path, at whatever address it has now.
  */
 export { keepDrafts } from './drafts';
 export { noteModule } from './noteModule';

@@ -13,6 +13,7 @@ import { defineModule } from '@core/defineModule';
 import { emitter } from '@core/emitter';
 import { router } from '@core/router';
 import type { ModuleShape } from '@core/storeTypes';
+import { requestsFor } from './requestsFor';
 import type { TeamGroup } from './teamGroup';
 import type { TeamMember } from './teamMember';
 import { TeamNode } from './teamNode';
@@ -194,7 +195,7 @@ export const teamModule = defineModule({
       const isLatest = () => memberLoads.get(team) === load;
       const isCurrent = () => isLatest() && state.curTeamNode === team;
       try {
-        const answer = await teamServices.ofTeam(team.getTeamUin()).fetchMemberGroupInfo();
+        const answer = await requestsFor(team).fetchMemberGroupInfo();
         if (isLatest()) team.formatMemberGroupInfo(answer);
         if (isCurrent()) this.root.commitIfLoaded('teamMember/setCurGroup', team.getGroupAll());
       } catch (error) {
@@ -208,7 +209,7 @@ export const teamModule = defineModule({
       const isLoaded = () => team!.getMemberCount() > 0;
       if (!team) return;
       if (!isLoaded()) return memberLoadDone ? this.dispatch('loadAllMemberGroup') : undefined;
-      const service = teamServices.ofTeam(team.getTeamUin());
+      const service = requestsFor(team);
       const answer = await service.fetchMemberGroupInfo().catch(() => undefined);
       if (answer && isLoaded()) team.updateMembers(answer);
     },
@@ -217,7 +218,7 @@ export const teamModule = defineModule({
       const team = state.curTeamNode;
       if (!team) return;
       try {
-        const counts = await teamServices.ofTeam(team.getTeamUin()).fetchUnreadNoticeCount();
+        const counts = await requestsFor(team).fetchUnreadNoticeCount();
         if (state.curTeamNode === team) commit('setUnreadInfo', counts);
       } catch (error) {
         if (state.curTeamNode === team) tellRefusal(error);
@@ -228,7 +229,7 @@ export const teamModule = defineModule({
     async followNotices({ state, commit }) {
       const team = state.curTeamNode;
       if (!team) return;
-      const service = teamServices.ofTeam(team.getTeamUin());
+      const service = requestsFor(team);
       const counts = await service.fetchUnreadNoticeCount().catch(() => undefined);
       if (!counts || state.curTeamNode !== team) return;
       const isNew = (counts.unread_notice_count ?? 0) > state.unreadInfo.unread_notice_count;
@@ -239,7 +240,7 @@ export const teamModule = defineModule({
     /** Reads anew how much space the team uses that is on the screen. A failure leaves the old figure. */
     async loadUsedSpace({ state: { curTeamNode: team } }) {
       if (!team || this.root.state.control.diskMode !== 'team') return;
-      const service = teamServices.ofTeam(team.getTeamUin());
+      const service = requestsFor(team);
       const answer = await service.fetchTeamInfo().catch(() => undefined);
       const { used_space, total_space } = answer?.team_data ?? {};
       if (used_space !== undefined) team.setTeamData('used_space', used_space);
@@ -252,7 +253,7 @@ export const teamModule = defineModule({
       if (!team || !member) return;
       try {
         const request = { uin: member.getUin(), name };
-        await teamServices.ofTeam(team.getTeamUin()).modifyMember(request);
+        await requestsFor(team).modifyMember(request);
       } catch (error) {
         return tellFailure(error);
       }

@@ -37,11 +37,7 @@ export async function restoreTasks(listed: () => readonly ListedTask[]): Promise
     batches.unshift(batch);
     return told;
   }
-  const restore = (records: TaskRecord[]) => inSteps(restoreBatch(records));
-  for (const part of taskRecordService.loadTasks()) {
-    taskRecorder.resumeRows(await restore(await part));
-  }
-  await taskRecorder.resumeBundles(restore);
+  await taskRecorder.resume((records) => inSteps(restoreBatch(records)));
   const tasks = batches.flat();
   if (damaged.length > 0) {
     console.error(`${damaged.length} task records are damaged`);

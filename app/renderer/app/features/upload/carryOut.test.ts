@@ -48,10 +48,15 @@ afterAll(comeToRest);
 
 const localFiles = {
   'fs.pathKinds': async (paths: string[]) => paths.map(() => 'file'),
-  'fs.selectDndFile': (paths: string[], tell: (error: null, files: string) => void) =>
-    tell(null, JSON.stringify(paths.map((path) => ({ path, name: nameOf(path), size: 5 })))),
-  'fs.fileLookup_': () => new Promise(() => {}),
+  'fs.fileLookup_': async (paths: string[]) =>
+    paths.map((path) => ({ path, name: nameOf(path), size: 5 })),
+  // No task gets further than to read its file.
+  'upload.readSmallFiles': () => new Promise(() => {}),
+  'upload.createEncrypt': () => 'reading',
+  'upload.startEncrypt': () => {},
+  'upload.stopEncrypt': () => {},
   'upload.withdrawSmallFile': () => {},
+  calcFileMd5: () => new Promise(() => {}),
   'sdk.disk.fetchDirFileListAll': async () => ({}),
 };
 

@@ -22,12 +22,12 @@ it('has a save take the place of the last run’s, though the document was opene
     'env.localEditPath': '/edits',
     'env.localEditBackupPath': '/edits/backup',
     'sdk.disk.checkDownloadFile': async () => ({ download_url: 'http://a', file_sha: 'known' }),
-    'fs.fileLookup_': async ([looked]: string[]) => [{ path: looked, size: 1, lastModified }],
+    'fs.fileLookup_': async ([looked]: string[]) => [
+      { path: looked, name: 'letter.txt', size: 1, lastModified },
+    ],
     'fs.copyFile': async () => {},
     'fs.calcSha1': async () => 'newer',
     'fs.openFile': async () => {},
-    'fs.selectDndFile': (_paths: string[], done: (error: null, files: string) => void) =>
-      done(null, JSON.stringify([{ path: snapshot, name: 'letter.txt', size: 1 }])),
     'sdk.disk.fetchDirPath': async () => ({ items: [{ dir_key: 'top' }] }),
   });
   registerManager();

@@ -6,7 +6,7 @@ import { bridge } from '@shared/bridge';
 import type { FileNode } from '@shared/model/fileNode';
 import type { Space } from '@shared/spaces';
 import { showNativeNotice, tellOfFailure, zvLimit, zvToast } from '@shared/ui';
-import { fetchDocument } from '@transfer/download';
+import { fetchAddress } from '@transfer/download';
 import { generateTaskID } from '@transfer/tasks';
 import { closeWithSafebox } from '../closeWithSafebox';
 import { editedCopies, type EditedCopy } from './editedCopies';
@@ -38,8 +38,7 @@ export class LocalEditDownload {
     const { fileNode, savePath, space } = this;
     const shareDir = space.downloadContext;
     try {
-      const wanted = { fileNode, savePath, shareDir };
-      const { info, beside } = await fetchDocument(wanted);
+      const { downloadInfo: info, beside } = await fetchAddress({ fileNode, shareDir });
       this.versionsBeside = beside;
       const sha1 = info.fileSha1 ?? '';
       const earlier = await this.findReusable(sha1);

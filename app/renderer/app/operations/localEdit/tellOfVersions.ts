@@ -3,7 +3,7 @@ import { namespace } from '@shared/base/console';
 import type { FileNode } from '@shared/model/fileNode';
 import type { Space } from '@shared/spaces';
 import { zvLimit, zvToast } from '@shared/ui';
-import { fetchVersionsBeside } from '@transfer/download';
+import { fetchAddress } from '@transfer/download';
 import { editedCopies } from './editedCopies';
 
 const logger = namespace('operator');
@@ -21,7 +21,7 @@ export async function tellOfVersions(
 ): Promise<void> {
   try {
     const wanted = { fileNode: document, shareDir: downloadContext };
-    for (const { file_id = '', filename } of known ?? (await fetchVersionsBeside(wanted))) {
+    for (const { file_id = '', filename } of known ?? (await fetchAddress(wanted)).beside) {
       if (told.has(file_id) || (await editedCopies.latestOf(file_id))) continue;
       told.add(file_id);
       const [name, other] = [document.getName(), filename ?? ''].map((each) => zvLimit(each));

@@ -3,7 +3,7 @@ import type { DiskFileCloudPlayMsgRsp } from '@protocol';
 import { bridge } from '@shared/bridge';
 import type { FileNode } from '@shared/model/fileNode';
 import { account } from '@shared/requests/account';
-import { diskOf } from '@shared/requests/diskOf';
+import { driveOf } from '@shared/requests/diskServices';
 import { addressOf, downloadUrlService } from '@shared/requests/downloadUrlService';
 import { toFileItem } from '@shared/requests/itemRecords';
 import type { Space } from '@shared/spaces';
@@ -77,7 +77,8 @@ async function fetchPlayData(film: FileNode, space: Space): Promise<DiskFileClou
   if (context.safe_token !== undefined) {
     return { origin_video_play_info: await downloadUrlService.getSingleUrl(film, context) };
   }
-  return diskOf(space.downloadContext.team_uin).checkCloudPlayFile(toFileItem(film), context.owner);
+  const drive = driveOf(space.downloadContext.team_uin);
+  return drive.disk().checkCloudPlayFile(toFileItem(film), context.owner);
 }
 
 export function playRequest(film: FileNode, answer: DiskFileCloudPlayMsgRsp): VideoPlayRequest {

@@ -1,7 +1,6 @@
 import { store } from '@core/store';
-import type { TeamNode } from '@features/team';
+import { requestsFor, type TeamNode } from '@features/team';
 import { FileNode } from '@shared/model/fileNode';
-import { namespace as teamServices } from '@shared/requests/teamServices';
 import { placeOf, teamSpace, type FolderPlace } from '@shared/spaces';
 import { chooseTargetFolder } from '../move';
 import { listOf, type Nodes, type OperatorOptions } from '../operatorOptions';
@@ -24,7 +23,7 @@ export async function importIntoTeam(
     mod,
     changes: () => [{ space: teamSpace(team.getTeamUin()), into: target.dirKey }],
     request: (fileNodes) =>
-      teamServices.ofTeam(team.getTeamUin()).importFrom({
+      requestsFor(team).importFrom({
         batchId,
         fileNodes,
         src_uin: nodes[0]?.getOwnerUin() ?? Number(uin),

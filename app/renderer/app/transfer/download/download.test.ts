@@ -1,6 +1,6 @@
 // @vitest-environment happy-dom
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
-import type { DownloadInfo, TransferCallback, TransferEvent } from '@bridge';
+import type { DownloadCopy, DownloadInfo, TransferCallback, TransferEvent } from '@bridge';
 import type { FakeBridge } from '@bridge/fake';
 import { startTestWindow } from '@core/testWindow';
 import { resultCodes } from '@protocol/resultCodes';
@@ -63,7 +63,7 @@ beforeEach(() => {
     'sdk.disk.fetchDirFileListAll': (key: string) => listing(key),
     'relq.invoke': ({ name, data }: { name: string; data: object }) =>
       name === 'DiskFileBatchDownload' ? batchAnswer() : shareRequest(name, data),
-    'download.makeFolder': async (_id: string, folder: string, name: string) => {
+    'download.makeFolder': async ({ folder, name }: DownloadCopy) => {
       if (isAway) throw new Error('away');
       folders.add(`${folder}/${name}(1)`);
       return `${name}(1)`;
@@ -79,7 +79,7 @@ beforeEach(() => {
     'download.startDownload': () => {},
     'download.stopDownload': () => {},
     'download.discardDownload': () => {},
-    'download.findDownloaded': (id: string, _folder: string, name: string) =>
+    'download.findDownloaded': ({ id, name }: DownloadCopy) =>
       Promise.resolve(arrived.includes(id) ? name : undefined),
     'fs.calcSha1': (path: string) => Promise.resolve(`content of ${path}`),
   });
@@ -646,10 +646,11 @@ it('makes its folders as the same ones for good', async () => {
   answers.push({ dir_list: [{ dir_key: 'e', dir_name: 'Sub' }] });
   task.changeState('wait');
   await settle();
-  expect(callsOf('makeFolder').map((call) => call.slice(1, 5))).toEqual([
-    [`${task.uniqueId_}/d`, '/to', 'Work', false],
-    [`${task.uniqueId_}/d`, '/to', 'Work', true],
-    [`${task.uniqueId_}/e`, '/to/Work(1)', 'Sub', false],
+  const own = { id: `${task.uniqueId_}/d`, folder: '/to', name: 'Work' };
+  expect(callsOf('makeFolder').map((call) => call.slice(1))).toEqual([
+    [own, false],
+    [own, true],
+    [{ id: `${task.uniqueId_}/e`, folder: '/to/Work(1)', name: 'Sub' }, false],
   ]);
 });
 

@@ -1,3 +1,4 @@
+import type { DownloadCopy } from '@bridge';
 import type { FileNode } from '@shared/model/fileNode';
 import type { ShareProtocol } from '@shared/requests/addressRequests';
 import type { Space } from '@shared/spaces/space';
@@ -41,11 +42,10 @@ export interface DownloadOptions {
 }
 
 /** By these the main process knows for good which copy of the item is meant. */
-export function copyOf(
-  { wish, fileNode, savePath }: DownloadOptions,
-  uniqueId: string,
-): [id: string, folder: string, name: string] {
-  return [`${wish ?? uniqueId}/${fileNode.getId()}`, savePath, fileNode.getName()];
+export function copyOf(options: DownloadOptions, uniqueId: string): DownloadCopy {
+  const { wish, fileNode, savePath, formerName } = options;
+  const id = `${wish ?? uniqueId}/${fileNode.getId()}`;
+  return { id, folder: savePath, name: fileNode.getName(), formerName };
 }
 
 /** How far a restored task had got. */

@@ -13,30 +13,25 @@ import type { DownloadOptions, ShareProtocolInfo } from './downloadOptions';
 
 const DOWNLOAD_TYPE = 0;
 
-/** Where a file's bytes can be had, as the engine wants to hear it. */
-export async function fetchDownloadInfo(
-  options: DownloadOptions,
+/** A file, and what it belongs to. */
+type Source = Pick<DownloadOptions, 'fileNode' | 'protocol' | 'shareDir'>;
+
+/**
+ * Where a file's bytes can be had, as the engine wants to hear it. `beside`: the versions of a document that
+ * others saved at the same time, as files of their own.
+ */
+export async function fetchAddress(
+  source: Source,
   batches?: AddressBatches,
-): Promise<DownloadInfo> {
-  return downloadInfo(options, await requestAddress(options, batches));
-}
-
-/** The same for a document, with the versions that others saved at the same time, as files of their own. */
-export async function fetchDocument(
-  options: DownloadOptions,
-): Promise<{ info: DownloadInfo; beside: FileItem[] }> {
-  const answer = await requestAddress(options);
-  return { info: downloadInfo(options, answer), beside: answer?.beside ?? [] };
-}
-
-function downloadInfo(options: DownloadOptions, answer: DownloadItem | undefined): DownloadInfo {
+): Promise<{ downloadInfo: DownloadInfo; beside: FileItem[] }> {
+  const answer = await requestAddress(source, batches);
   const downloadUrl = answer?.https_download_url || answer?.download_url;
   if (!answer || !downloadUrl) {
     throw { ret: -1, msg: '获取下载地址失败' };
   }
-  return {
-    filename: options.fileNode.getName(),
-    fileSize: answer.file_size ?? options.fileNode.getSize(),
+  const downloadInfo = {
+    filename: source.fileNode.getName(),
+    fileSize: answer.file_size ?? source.fileNode.getSize(),
     fileMtime: answer.file_mtime,
     fileSha1: answer.file_sha ?? '',
     downloadUrl,
@@ -47,13 +42,7 @@ function downloadInfo(options: DownloadOptions, answer: DownloadItem | undefined
     blockSize: answer.block_size || 512 * 1024,
     cookie: { Cookie: `${answer.cookie_name}=${answer.cookie_value}` },
   };
-}
-
-/** These versions alone. */
-export async function fetchVersionsBeside(
-  options: Pick<DownloadOptions, 'fileNode' | 'shareDir'>,
-): Promise<FileItem[]> {
-  return (await requestAddress(options))?.beside ?? [];
+  return { downloadInfo, beside: answer.beside ?? [] };
 }
 
 /**
@@ -85,7 +74,7 @@ export async function listWithSizes(options: DownloadOptions): Promise<FileNode[
 }
 
 async function requestAddress(
-  { fileNode, protocol, shareDir }: Pick<DownloadOptions, 'fileNode' | 'protocol' | 'shareDir'>,
+  { fileNode, protocol, shareDir }: Source,
   batches?: AddressBatches,
 ): Promise<DownloadItem | undefined> {
   const drive = driveOf(shareDir?.team_uin);

@@ -1,4 +1,4 @@
-import type { DownloadInfo, TransferEvent } from '@bridge';
+import type { DownloadCopy, DownloadInfo, TransferEvent } from '@bridge';
 import { bridge } from '@shared/bridge';
 import type { FileNode } from '@shared/model/fileNode';
 import { FILE_GRAPH, TaskState, zvTask, type ErrorInfo } from '../tasks';
@@ -11,7 +11,7 @@ import {
   type RecordedProgress,
 } from './downloadOptions';
 import { recordOf } from './downloadRecord';
-import { fetchDownloadInfo } from './downloadRequests';
+import { fetchAddress } from './downloadRequests';
 import type { TreeTask } from './treeTask';
 
 const ADDRESS_EXPIRED = -403;
@@ -35,7 +35,7 @@ export class FileTask extends zvTask {
   private downloadInfo_: DownloadInfo | null = null;
   private addressedAt_ = 0;
   /** The request for an address that the task is waiting for. */
-  private request_: (() => Promise<DownloadInfo>) | undefined;
+  private request_: (() => ReturnType<typeof fetchAddress>) | undefined;
   /** The engine's task, while there is one. Reports of an earlier one are not heard. */
   private download_: { handle: string } | null = null;
   /** Something of it may lie on the disk. */
@@ -82,11 +82,11 @@ export class FileTask extends zvTask {
   /** Ends the engine's task too; the files go when it has let go of them. */
   deleteTempFile(): void {
     this.stopDownloadNative_();
-    if (this.hasBegun_) bridge().download.discardDownload(...this.copy_());
+    if (this.hasBegun_) bridge().download.discardDownload(this.copy_());
     this.hasBegun_ = false;
   }
 
-  private copy_(): ReturnType<typeof copyOf> {
+  private copy_(): DownloadCopy {
     return copyOf(this.options_, this.uniqueId_);
   }
 
@@ -107,11 +107,11 @@ export class FileTask extends zvTask {
   private async handlePending_(hasItsTurn = false): Promise<void> {
     const isWanted = () => this.request_ === request;
     const folder = this.getParent() as TreeTask | undefined;
-    const request = (this.request_ = () => fetchDownloadInfo(this.options_, folder?.addresses));
+    const request = (this.request_ = () => fetchAddress(this.options_, folder?.addresses));
     this.setErrorInfo({});
     try {
       if (!this.downloadInfo_) this.addressedAt_ = Date.now();
-      this.downloadInfo_ ??= await this.outlast_(request, isWanted);
+      this.downloadInfo_ ??= (await this.outlast_(request, isWanted)).downloadInfo;
       this.size_ = this.downloadInfo_.fileSize;
       if (!isWanted()) return;
       if (hasItsTurn || this.size_ <= SMALL_FILE) void this.fetch_();
@@ -119,7 +119,7 @@ export class FileTask extends zvTask {
     } catch (failure) {
       // It may have come before the cloud's file was deleted.
       const mayBeThere = this.hasBegun_ && tellsGone(failure);
-      const found = mayBeThere && (await bridge().download.findDownloaded(...this.copy_()));
+      const found = mayBeThere && (await bridge().download.findDownloaded(this.copy_()));
       if (!isWanted()) return;
       if (found) this.complete();
       else this.fail_(failure);
@@ -128,8 +128,8 @@ export class FileTask extends zvTask {
 
   private async fetch_(): Promise<void> {
     const { download } = bridge();
-    const { overwrite = false, formerName } = this.options_;
-    const [id, savePath] = this.copy_();
+    const { overwrite = false } = this.options_;
+    const { id, folder, formerName } = this.copy_();
     const own = (this.download_ = { handle: JSON.stringify({ taskId: id }) });
     const hear = (event: TransferEvent) => {
       if (this.download_ === own) return this.handleEvent_(event);
@@ -141,7 +141,7 @@ export class FileTask extends zvTask {
     const info = this.downloadInfo_!;
     this.hasBegun_ = true;
     try {
-      const created = download.createDownload(id, savePath, info, overwrite, hear, formerName);
+      const created = download.createDownload(id, folder, info, overwrite, hear, formerName);
       // The start travels along: for a small file, one more way there and back is a quarter of its time.
       download.startDownload(own.handle);
       const { filename } = await created;

@@ -5,7 +5,7 @@
  */
 export { folderContent } from './downloadOptions';
 export type { Finished, ShareProtocolInfo } from './downloadOptions';
-export { fetchDocument, fetchVersionsBeside } from './downloadRequests';
+export { fetchAddress } from './downloadRequests';
 export { restoreDownload } from './restoreDownload';
 export type { DownloadTask } from './treeTask';
 export { zvDownload } from './zvDownload';

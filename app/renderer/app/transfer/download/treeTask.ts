@@ -51,7 +51,6 @@ interface CloudTree {
 /** Brings a cloud folder, with all that lies below it, into a local folder. */
 export class TreeTask extends FolderTask {
   readonly addresses = new AddressBatches(() => this.waitingFiles_());
-  private isCancelled_ = false;
   /** That of the outermost folder counts. */
   private readonly tree_: CloudTree;
 
@@ -106,11 +105,6 @@ export class TreeTask extends FolderTask {
     };
   }
 
-  override destroy(): void {
-    this.isCancelled_ = true;
-    super.destroy();
-  }
-
   override removeSubTasks(children: readonly zvTask[]): void {
     const { takenOut } = this.topmost_().tree_;
     for (const task of tasksIn(children)) takenOut.push(keyOf(task));
@@ -121,11 +115,11 @@ export class TreeTask extends FolderTask {
   protected override async prepare_(): Promise<zvTask[]> {
     const { nodes, size } = await this.outlast_(
       () => listFolder(this.options_),
-      () => !this.isCancelled_,
+      () => !this.isDestroyed_,
     ).catch((failure: unknown) => {
       throw cannotList(failure);
     });
-    if (this.isCancelled_) return [];
+    if (this.isDestroyed_) return [];
     this.tree_.size = size;
     this.size_ = size ?? this.size_;
     // What came here from elsewhere in the tree may have changed since it was looked through.
@@ -188,7 +182,7 @@ export class TreeTask extends FolderTask {
   /** Goes by what the cloud holds now: once, and not while it is paused. Then the state is judged. */
   private async catchUp_(): Promise<void> {
     let isInterrupted = false;
-    const isWanted = () => !(isInterrupted ||= this.isPause() || this.isCancelled_);
+    const isWanted = () => !(isInterrupted ||= this.isPause() || this.isDestroyed_);
     if (!isWanted()) return;
     Object.assign(this.tree_, { size: undefined, isDue: false, isLooking: true });
     const isRetry = this.getSubErrTaskCount() > 0;
@@ -275,15 +269,10 @@ export class TreeTask extends FolderTask {
   }
 
   private totals_(): FolderTotals {
-    const totals = { files: 0, folders: 0, bytes: 0 };
-    for (const child of this.getSubTasks()) {
-      const isFolder = child instanceof TreeTask;
-      const below = isFolder ? child.totals_() : { files: 1, folders: 0, bytes: child.getSize() };
-      totals.files += below.files;
-      totals.folders += below.folders + Number(isFolder);
-      totals.bytes += below.bytes;
-    }
-    return totals;
+    const all = [...tasksIn(this.getSubTasks())];
+    const files = all.filter((task) => task instanceof FileTask);
+    const bytes = files.reduce((sum, file) => sum + file.getSize(), 0);
+    return { files: files.length, folders: all.length - files.length, bytes };
   }
 
   private *waitingFiles_(): Iterable<FileNode> {
@@ -293,9 +282,8 @@ export class TreeTask extends FolderTask {
   }
 
   private async makeLocalFolder_(): Promise<string> {
-    const { isAnew = this.isRetried_, formerName } = this.options_;
-    const folder = copyOf(this.options_, this.uniqueId_);
-    const making = bridge().download.makeFolder(...folder, isAnew, formerName);
+    const { isAnew = this.isRetried_ } = this.options_;
+    const making = bridge().download.makeFolder(copyOf(this.options_, this.uniqueId_), isAnew);
     this.name_ = await making.catch((failure: ErrorInfo) => {
       throw failure.ret ? failure : CANNOT_CREATE_FOLDER;
     });

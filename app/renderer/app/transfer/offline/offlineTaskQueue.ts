@@ -181,8 +181,7 @@ export class OfflineTaskQueue extends Observable<Events> {
     if (state === 'stop') this.removeTask(task);
     else if (state === 'wait') this.startTask(task, oldState);
     else if (state === 'done') this.handleTaskDone(task);
-    else if (state === 'error') this.settle();
-    else if (state === 'pause') this.settle();
+    else if (state === 'error' || state === 'pause') this.settle();
     // The service goes on with a paused one.
     else if (state === 'process' && this._state === 'pause') this.changeState('running');
     this.$emit('refresh');

@@ -30,13 +30,28 @@ export function commonFields(task: zvTask & { getFileNode(): FileNode }) {
 
 export function parseCommonFields(stored: Fields, isPaused: boolean) {
   const { ret, msg } = fields(stored.errorInfo_);
-  const time = stored.completeTime_;
+  // A sealed record has it as a text.
+  const time =
+    stored.completeTime_ instanceof Date ? stored.completeTime_ : text(stored.completeTime_);
   return {
     state: stateOf(stored, isPaused),
     uniqueId: text(stored.uniqueId_),
     errorInfo: { ret: number(ret), msg: text(msg) },
-    completeTime: time instanceof Date ? time : undefined,
+    completeTime: time ? new Date(time) : undefined,
   } satisfies Partial<TaskOptions>;
+}
+
+/** What a task's node was made of; nothing where that can't be read. */
+export function parseItem(stored: unknown, isFolder: boolean) {
+  const { _id, _name, _pdir_key, _ppdir_key, _file_size } = fields(stored);
+  const [id, name] = [text(_id), text(_name) ?? ''];
+  if (!id) return undefined;
+  return {
+    ...(isFolder ? { dir_key: id, dir_name: name } : { file_id: id, filename: name }),
+    pdir_key: text(_pdir_key),
+    ppdir_key: text(_ppdir_key),
+    file_size: number(_file_size) ?? 0,
+  };
 }
 
 /** What was at work waits, or is paused along with its folder. */

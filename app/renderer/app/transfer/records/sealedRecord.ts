@@ -1,3 +1,4 @@
+import { parseRecord } from '@shared/base/parseRecord';
 import { stringCipher } from './stringCipher';
 import { fields, text } from './storedValues';
 import type { TaskRecord } from './taskRecordService';
@@ -13,15 +14,5 @@ export function unsealed(row: TaskRecord): TaskRecord {
   const secrets = text(fields(row).sealed_);
   if (!secrets) return row;
   const { uniqueId_, bizType_ } = row;
-  return { ...fields(parse(stringCipher.decrypt(secrets))), uniqueId_, bizType_ };
-}
-
-function parse(json: string): unknown {
-  try {
-    return JSON.parse(json, (key, value: unknown) =>
-      key === 'completeTime_' && text(value) ? new Date(text(value)!) : value,
-    );
-  } catch {
-    return undefined;
-  }
+  return { ...parseRecord(stringCipher.decrypt(secrets)), uniqueId_, bizType_ };
 }

@@ -10,6 +10,10 @@ export function text(value: unknown): string | undefined {
   return typeof value === 'string' && value ? value : undefined;
 }
 
+export function texts(value: unknown): string[] {
+  return Array.isArray(value) ? value.filter((each) => typeof each === 'string') : [];
+}
+
 export function number(value: unknown): number | undefined {
   return Number.isFinite(value) ? (value as number) : undefined;
 }

@@ -1,6 +1,7 @@
 import type { Table } from 'dexie';
 import { openAccountTable } from '@core/accountTable';
 import { unsealed } from './sealedRecord';
+import { fields } from './storedValues';
 
 /** The stored form of a top-level task. Each kind of task adds its own fields. */
 export interface TaskRecord {
@@ -15,14 +16,8 @@ const PART_STARTS = Array.from({ length: 256 }, (_, part) =>
   part === 0 ? '' : part.toString(16).padStart(2, '0'),
 );
 
-/** Sorts behind the keys of all tasks. */
+/** Begins the key of a row with the records of many tasks; it sorts behind the keys of all tasks. */
 const BUNDLE = '~';
-
-/** The records of many tasks in one row. */
-interface BundleRow {
-  uniqueId_: string;
-  records_: TaskRecord[];
-}
 
 let tasks: Table<TaskRecord, string> | undefined;
 let lastBundle = 0;
@@ -46,7 +41,7 @@ export const taskRecordService = {
     for (const key of keys?.reverse() ?? []) {
       const row = await logged('db load tasks err', (table) => table.get(key));
       if (!row) continue;
-      const { records_ } = row as Partial<BundleRow>;
+      const { records_ } = fields(row);
       yield { key, records: Array.isArray(records_) ? records_.map(unsealed) : [] };
     }
   },
@@ -59,7 +54,7 @@ export const taskRecordService = {
 
   /** Puts the bundle in place of the rows that it `replaces`. False when all stays as it was. */
   async storeBundle(key: string, records: TaskRecord[], replaces: string[] = []): Promise<boolean> {
-    const row: BundleRow = { uniqueId_: key, records_: records };
+    const row = { uniqueId_: key, records_: records };
     const store = (table: Table<TaskRecord, string>) =>
       table.db.transaction('rw', table, async () => {
         await table.put(row);

@@ -64,15 +64,13 @@ class TaskRecorder {
     this.startBacklog();
   }
 
-  /** These were restored from rows of their own. */
-  resumeRows(tasks: readonly RecordedTask[]): void {
-    this.rows.resumeEach(tasks);
-  }
-
-  /** `restore` makes tasks of the records that earlier runs have stored together. */
-  async resumeBundles(
+  /** Goes on with the rows of earlier runs: `restore` makes tasks of their records, the newest first. */
+  async resume(
     restore: (records: TaskRecord[]) => Promise<readonly RecordedTask[]>,
   ): Promise<void> {
+    for (const part of taskRecordService.loadTasks()) {
+      this.rows.resumeEach(await restore(await part));
+    }
     for await (const { key, records } of taskRecordService.loadBundles()) {
       if (!this.rows.isOwn(key)) this.rows.resumeBundle(key, await restore(records));
     }

@@ -46,7 +46,7 @@ it("keeps a bundle that can't be read at a start", async () => {
   vi.spyOn(IDBObjectStore.prototype, 'get').mockImplementationOnce(() => {
     throw new Error('unreadable');
   });
-  await taskRecorder.resumeBundles(async () => []);
+  await taskRecorder.resume(async () => []);
   expect(await bundled()).toEqual(['a', 'b']);
 });
 

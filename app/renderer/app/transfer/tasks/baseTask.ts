@@ -22,12 +22,6 @@ interface Payloads {
 
 type Events = { [Name in keyof Payloads]: [task: BaseTask, ...Payloads[Name]] };
 
-class Channel extends Observable<Record<string, unknown[]>> {
-  send(name: string, payload: unknown[]): void {
-    this.$emit(name, ...payload);
-  }
-}
-
 /** A task without a graph of states: any state may follow any other, and only "stop" is final. */
 export class BaseTask {
   static readonly STATE: readonly TaskState[] = [
@@ -58,7 +52,7 @@ export class BaseTask {
   _extra_info: Record<string, unknown> = {};
   _ignore_calc_processed = false;
   _parent: BaseTask | undefined;
-  private _event: Channel | undefined;
+  private _event: Observable<Record<string, unknown[]>> | undefined;
 
   constructor(options: BaseTaskOptions = {}) {
     this._id = options.id ?? `${Date.now()}_${BaseTask.taskIndex++}`;
@@ -157,11 +151,11 @@ export class BaseTask {
   }
 
   $on<Name extends keyof Events>(name: Name, handler: (...payload: Events[Name]) => void): void {
-    this._event ??= new Channel();
+    this._event ??= new Observable();
     this._event.$on(name, handler as (...payload: unknown[]) => void);
   }
   $emit<Name extends keyof Payloads>(name: Name, ...payload: Payloads[Name]): void {
-    this._event?.send(name, [this, ...payload]);
+    this._event?.$emit(name, this, ...payload);
   }
 
   /** A queue calls it to begin the task. */

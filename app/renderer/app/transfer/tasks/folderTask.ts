@@ -1,5 +1,5 @@
 import { foldersAhead } from './foldersAhead';
-import { ParentTask, type ParentOptions } from './parentTask';
+import { ParentTask } from './parentTask';
 import { TaskQueueState, TaskState } from './vocabulary';
 import type { zvTask } from './zvTask';
 
@@ -16,15 +16,7 @@ export abstract class FolderTask extends ParentTask {
   /** The user has tried it, or items in it, again. Each kind says for how long that counts. */
   protected isRetried_ = false;
   private isPreparing_ = false;
-  private isDestroyed_ = false;
-
-  /** A folder that was at work when it was recorded waits; it follows its children from there. */
-  constructor(options: ParentOptions) {
-    const { state } = options;
-    const wasAtWork =
-      state === TaskState.PENDING || state === TaskState.READY || state === TaskState.RUNNING;
-    super({ ...options, state: wasAtWork ? TaskState.IDLE : state });
-  }
+  protected isDestroyed_ = false;
 
   /**
    * Gives a restored folder the children that its preparation had found. Those of a paused folder
@@ -75,7 +67,9 @@ export abstract class FolderTask extends ParentTask {
     this.prepare_()
       .finally(() => (this.isPreparing_ = false))
       .then((children) => this.adopt_(children))
-      .catch((failure: unknown) => this.failPreparation_(failure));
+      .catch((failure: unknown) => {
+        if (!this.isPause()) this.fail_(failure);
+      });
   }
 
   private adopt_(children: zvTask[]): void {
@@ -102,10 +96,6 @@ export abstract class FolderTask extends ParentTask {
   private endAhead_(): void {
     foldersAhead.leave(this);
     this.taskQueue_.letRun();
-  }
-
-  private failPreparation_(failure: unknown): void {
-    if (!this.isPause()) this.fail_(failure);
   }
 
   private handleRunning_(): void {

@@ -14,7 +14,7 @@ export class Observable<Events extends Record<keyof Events, unknown[]>> {
     this.event_[name] = this.event_[name]?.filter((other) => other !== listener);
   }
 
-  protected $emit<Name extends keyof Events>(name: Name, ...payload: Events[Name]): void {
+  $emit<Name extends keyof Events>(name: Name, ...payload: Events[Name]): void {
     for (const listener of this.event_[name] ?? []) {
       try {
         listener(...payload);

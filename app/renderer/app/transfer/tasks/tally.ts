@@ -22,13 +22,11 @@ type Sums = typeof NO_SUMS;
 /** What one task has added; its holder keeps it, to take it away again. */
 export type Share = Sums & { state: TaskState };
 
-export type Counts = Record<TaskState, number>;
-
 /** Counts and sums of many tasks, kept up to date task by task: none of it walks them all. */
 export class Tally {
   readonly counts = Object.fromEntries(
     Object.values(TaskState).map((state) => [state, 0]),
-  ) as Counts;
+  ) as Record<TaskState, number>;
   readonly sums = { ...NO_SUMS };
 
   /** Takes the task in, or puts what it says now in place of what it said before. */

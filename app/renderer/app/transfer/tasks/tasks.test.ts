@@ -1,5 +1,6 @@
 import { walkAtRandom } from '@tests/randomWalks';
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import { stateOf } from '../records/commonFields';
 import { FILE_GRAPH, FolderTask, zvTask, zvTaskQueue, type TaskState } from './index';
 
 /** A file that gets on only when the test says so. */
@@ -271,7 +272,8 @@ it.each(['wait', 'readying', 'process'] as const)(
   'prepares a folder again that was recorded in %s without children',
   async (state) => {
     const child = workingFile();
-    const folder = new Folder(() => Promise.resolve([child]), state);
+    const recorded = stateOf({ saveState_: state }, false);
+    const folder = new Folder(() => Promise.resolve([child]), recorded);
     queueOf([folder]);
     await pass(5000);
     expect(states([folder, child])).toBe('done done');
@@ -363,7 +365,7 @@ it.each([
   ['pauses also', 'pause', (folder: Folder) => folder.pause()],
 ])('%s the last of very many children while they are being queued', async (_name, state, act) => {
   const last = new File();
-  const folder = new Folder(() => Promise.resolve([]), 'process');
+  const folder = new Folder(() => Promise.resolve([]));
   folder.restoreSubTasks([...Array.from({ length: 9000 }, () => new File('done')), last]);
   act(folder);
   await pass(1000);

@@ -1,5 +1,5 @@
 import { ParentTask, TaskState, type zvTask } from '../tasks';
-import { recordBelongTask, type UploadGroupRecord } from './records';
+import { recordBelongTask } from './records';
 
 const SAFEBOX_GROUP_NAME = '保险箱';
 /** All groups have this key, so the records hold at most one. */
@@ -47,7 +47,7 @@ export class BelongTask extends ParentTask {
     this.taskQueue_.addTask(child);
   }
 
-  toRecord(): UploadGroupRecord {
+  toRecord(): ReturnType<typeof recordBelongTask> {
     return recordBelongTask(this);
   }
 

@@ -1,8 +1,14 @@
 import type { TransferEvent } from '@bridge';
+import { failureText } from '@shared/base/failureText';
 import type { ErrorInfo } from '../tasks';
 import type { UploadEngine } from './uploadEngine';
 
 export const CANNOT_OPEN: ErrorInfo = { ret: -1, msg: '打开文件失败，请检查本地文件' };
+
+/** Only the system's own errors say nothing to the user. */
+export function throwReadable(error: unknown): never {
+  throw /^E[A-Z]+:/.test(failureText(error)) ? CANNOT_OPEN : error;
+}
 
 export interface Digests {
   /** One for each block; the last is the whole file's. */

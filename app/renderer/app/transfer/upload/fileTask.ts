@@ -6,17 +6,16 @@ import {
   type NoteUploadRsp,
   type UploadRsp,
 } from '@protocol';
-import { failureText } from '@shared/base/failureText';
 import type { FileNode } from '@shared/model/fileNode';
 import { FILE_GRAPH, FolderTask, TaskState, toErrorInfo, zvTask, type TaskOptions } from '../tasks';
 import { checkNotGone, noteGone, remakeDestination } from './cloudFolders';
-import { CANNOT_OPEN, FileHash, type Digests } from './fileHash';
-import type { LocalFileNode, UploadCategory } from './localFileNode';
+import { FileHash, throwReadable, type Digests } from './fileHash';
+import type { LocalFileNode } from './localFileNode';
 import { readMediaDetails } from './mediaDetails';
 import { place, type Placement } from './placement';
 import { preUploadItem } from './preUploadItem';
 import { forgetReading, readAhead, takeReading } from './readAhead';
-import { recordFileTask, type UploadFileRecord } from './records';
+import { recordFileTask } from './records';
 import type { PreUploadItem, UploadEngine } from './uploadEngine';
 import { fileFacts, fromNoteAnswer, toUploadInfo, type FileUploadInfo } from './uploadInfo';
 import type { UploadProcessor } from './uploadRegistry';
@@ -72,6 +71,7 @@ export class FileTask extends zvTask {
     this.file_exist_option = fileNode._choice === 'replace' ? REPLACE_EXISTING : KEEP_BOTH;
     this.tmpFileId_ = restored?.tmpFileId;
     if (restored?.isRetried) this.retried_ = Date.now();
+    if (this.isDone()) this.processed_ = this.size_;
   }
 
   getFileNode(): LocalFileNode {
@@ -143,7 +143,7 @@ export class FileTask extends zvTask {
     await this.deletion_;
   }
 
-  toRecord(): UploadFileRecord {
+  toRecord(): ReturnType<typeof recordFileTask> {
     return recordFileTask(this);
   }
 
@@ -197,8 +197,8 @@ export class FileTask extends zvTask {
     checkNotGone(this.placement_.destDir, this.retried_);
     if (!isOver()) await this.lookAtFileAgain_();
     if (!isOver() && !this.uploadInfo_) await this.examine_(isOver);
-    const md5 = await this.fileMd5Promise_;
-    if (!isOver()) await this.preUpload_(md5, isOver);
+    await this.fileMd5Promise_;
+    if (!isOver()) await this.preUpload_(isOver);
   }
 
   /**
@@ -209,11 +209,7 @@ export class FileTask extends zvTask {
     const known = this.fileNode_.getRawFile()?.lastModified;
     const isFresh = this.size_ <= LARGEST_ENCLOSED_CONTENT && !this.wasRead_;
     if (known !== undefined && isFresh) return;
-    const path = this.getFilePath_();
-    const now = await this.engine_.lookUpFile(path).catch((error: unknown) => {
-      // Only the system's own errors say nothing to the user.
-      throw /^E[A-Z]+: /.test(failureText(error)) ? new Error(CANNOT_OPEN.msg) : error;
-    });
+    const now = await this.engine_.lookUpFile(this.getFilePath_()).catch(throwReadable);
     if (now.lastModified === known && now.size === this.size_) return;
     this.fileNode_.setModified(now.lastModified);
     this.forgetContent_();
@@ -263,8 +259,7 @@ export class FileTask extends zvTask {
   /** Reading it would take minutes. One that was announced before has its place. */
   private async checkFits_(): Promise<void> {
     if (this.tmpFileId_) return;
-    const asking = this.askForPlace_(preUploadItem(this), this.fileNode_.getCategory());
-    await asking.catch((failure: unknown) => {
+    await this.askForPlace_(preUploadItem(this)).catch((failure: unknown) => {
       if (NEVER_FITS.includes(toErrorInfo(failure).ret)) throw failure;
     });
   }
@@ -289,16 +284,15 @@ export class FileTask extends zvTask {
     return (this.fileSha1_ = await this.encrypt_.digests);
   }
 
-  private async preUpload_(md5: string | undefined, isOver: () => boolean): Promise<void> {
-    const hashed = this.fileSha1_!;
+  private async preUpload_(isOver: () => boolean): Promise<void> {
     const asking = this.outlast_(
-      () => this.askInPlace_(hashed, md5, isOver),
+      () => this.askInPlace_(isOver),
       () => !isOver(),
     );
     this.asked_ = asking.catch(() => undefined);
     const { info, note } = await asking;
     if (isOver() || (info.fileExist && !note)) return;
-    if (info.blockSize !== hashed.blockSize) {
+    if (info.blockSize !== this.fileSha1_!.blockSize) {
       info.fileSha1 = (await this.calcSHA_(info.blockSize)).list;
     }
     if (note) this.getProcessor_().handlePreUploadDone?.(this, note);
@@ -306,13 +300,9 @@ export class FileTask extends zvTask {
   }
 
   /** Its folder may be deleted elsewhere. In an uploaded folder that is for this one to mend. */
-  private async askInPlace_(
-    hashed: Digests,
-    md5: string | undefined,
-    isOver: () => boolean,
-  ): ReturnType<typeof this.ask_> {
+  private async askInPlace_(isOver: () => boolean): ReturnType<typeof this.ask_> {
     try {
-      return await this.ask_(hashed, md5);
+      return await this.ask_();
     } catch (failure) {
       // What was edited on this computer finds another place by itself.
       const isEditedCopy = this.fileDelete_ && !this.retried_;
@@ -325,20 +315,17 @@ export class FileTask extends zvTask {
       await remakeDestination(this.engine_, this, failure);
       // A small one would arrive though it was cancelled.
       if (isOver()) throw failure;
-      return this.ask_(hashed, md5);
+      return this.ask_();
     }
   }
 
   /** What the service has done holds, whatever has become of the task meanwhile. */
-  private async ask_(
-    { list, blockSize }: Digests,
-    md5: string | undefined,
-  ): Promise<{ info: FileUploadInfo; note?: NoteUploadRsp }> {
-    const item = preUploadItem(this, list.at(-1), md5);
-    const category = this.fileNode_.getCategory();
-    const isNote = category === 'zvNote';
+  private async ask_(): Promise<{ info: FileUploadInfo; note?: NoteUploadRsp }> {
+    const { list, blockSize } = this.fileSha1_!;
+    const item = preUploadItem(this, list.at(-1), await this.fileMd5Promise_);
+    const isNote = this.fileNode_.getCategory() === 'zvNote';
     const note = isNote ? await this.engine_.notePreUpload(item) : undefined;
-    const answer = isNote ? fromNoteAnswer(note) : await this.askForPlace_(item, category);
+    const answer = isNote ? fromNoteAnswer(note) : await this.askForPlace_(item);
     const info = toUploadInfo(answer, list, blockSize);
     this.uploadInfo_ = info;
     this.tmpFileId_ = info.fileId;
@@ -348,8 +335,9 @@ export class FileTask extends zvTask {
     return { info, note };
   }
 
-  private askForPlace_(item: PreUploadItem, category: UploadCategory | undefined) {
+  private askForPlace_(item: PreUploadItem) {
     const teamUin = this.getExtraInfo()?.team_uin;
+    const category = this.fileNode_.getCategory();
     return this.engine_.preUpload(item, category, teamUin, this.getFilePath_());
   }
 

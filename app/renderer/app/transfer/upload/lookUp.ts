@@ -20,16 +20,7 @@ export type SortedPaths = Record<'folders' | 'files' | 'missing', string[]>;
 const PART_LENGTH = 500;
 
 export function lookUpFiles(paths: string[]): Promise<LocalFileRecord[]> {
-  return askInParts(paths, lookUpFewFiles);
-}
-
-function lookUpFewFiles(paths: string[]): Promise<LocalFileRecord[]> {
-  return new Promise((resolve, reject) => {
-    bridge().fs.selectDndFile(paths, (error, files) => {
-      if (error) reject(new Error(failureText(error)));
-      else resolve(JSON.parse(files) as LocalFileRecord[]);
-    });
-  });
+  return askInParts(paths, (part) => bridge().fs.fileLookup_(part));
 }
 
 export function lookUpFolder(path: string): Promise<FolderContent> {

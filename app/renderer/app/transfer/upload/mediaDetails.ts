@@ -29,26 +29,21 @@ async function readDetails(
   engine: UploadEngine,
   isVideo: boolean,
 ): Promise<ItemExtInfo> {
-  if (isVideo) return videoDetails(await engine.jobs.getVideoInfo(path));
+  if (isVideo) return detailsOf(await engine.jobs.getVideoInfo(path));
   if (!node.isExifPic()) return {};
   const exif = (await engine.readExif(path)) ?? {};
-  return {
-    take_time: timeTaken(exif),
-    width: count(exif.ExifImageWidth),
-    height: count(exif.ExifImageHeight),
-    latitude: degrees(exif.latitude),
-    longitude: degrees(exif.longitude),
-  };
+  const { ExifImageWidth: width, ExifImageHeight: height } = exif;
+  return detailsOf({ ...exif, take_time: timeTaken(exif), width, height });
 }
 
-function videoDetails(video: ItemExtInfo = {}): ItemExtInfo {
+function detailsOf(tags: Record<string, unknown> & Pick<ItemExtInfo, 'take_time'> = {}) {
   return {
-    take_time: video.take_time,
-    width: count(video.width),
-    height: count(video.height),
-    long_time: count(video.long_time),
-    latitude: degrees(video.latitude),
-    longitude: degrees(video.longitude),
+    take_time: tags.take_time,
+    width: count(tags.width),
+    height: count(tags.height),
+    long_time: count(tags.long_time),
+    latitude: degrees(tags.latitude),
+    longitude: degrees(tags.longitude),
   };
 }
 

@@ -15,15 +15,6 @@ export function packChildren(folder: TreeTask): string {
   return `[${packed}]`;
 }
 
-/** Nothing of a text that can't be read: the local folder is then read again. */
-export function parsePacked(packed: string): unknown {
-  try {
-    return JSON.parse(packed);
-  } catch {
-    return [];
-  }
-}
-
 /** The record of one entry. Its own entries stay packed. */
 export function unpackTask(entry: unknown, folder: Fields): Fields {
   const [name, size, state, rest, entries] = Array.isArray(entry) ? (entry as unknown[]) : [];

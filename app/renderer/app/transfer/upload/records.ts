@@ -1,4 +1,5 @@
 import type { FileNode } from '@shared/model/fileNode';
+import type { RecordedTask, TaskRecord } from '../records';
 import { commonFields } from '../records/commonFields';
 import { FolderTask, type ParentTask } from '../tasks';
 import type { BelongTask } from './belongTask';
@@ -11,13 +12,6 @@ import type { UploadWish } from './uploadWish';
 const LARGE_TREE = 500;
 /** No path holds it. */
 export const PATH_END = '\0';
-
-export type UploadFileRecord = ReturnType<typeof recordFileTask>;
-export type UploadGroupRecord = ReturnType<typeof recordBelongTask>;
-export interface UploadFolderRecord extends ReturnType<typeof recordSingleTreeTask> {
-  subTasks: (UploadFileRecord | UploadFolderRecord)[];
-  packedSubTasks_?: string;
-}
 
 export function recordFileTask(task: FileTask) {
   const { height, width, take_time, latitude, longitude } = task.getFileNode().getExtInfo();
@@ -36,8 +30,8 @@ export function recordFileTask(task: FileTask) {
   };
 }
 
-export function recordTreeTask(task: TreeTask): UploadFolderRecord {
-  const own = { ...recordSingleTreeTask(task), subTasks: [] };
+export function recordTreeTask(task: TreeTask) {
+  const own = recordSingleTreeTask(task);
   if (task.isDone() && !task.getParent()) return own;
   return task.getFileNode().__total_tasks > LARGE_TREE
     ? { ...own, packedSubTasks_: packChildren(task) }
@@ -86,20 +80,22 @@ function recordFolder(folder: FileNode): FolderRecord {
   };
 }
 
+/** Without what lies in it. */
 function recordSingleTreeTask(task: TreeTask) {
   const common = recordTask(task);
   return {
     ...common,
     fileNode_: { ...common.fileNode_, __total_tasks: task.getFileNode().__total_tasks },
-    treeTask_: true as const,
+    treeTask_: true,
     hasPreload_: task.hasPreload_,
     isPartial_: task.isPartial_,
     choices_: task.getChoices(),
+    subTasks: [],
   };
 }
 
-function recordChildren(parent: ParentTask): (UploadFileRecord | UploadFolderRecord)[] {
-  return (parent.getSubTasks() as UploadTask[]).map((child) => child.toRecord());
+function recordChildren(parent: ParentTask): TaskRecord[] {
+  return (parent.getSubTasks() as RecordedTask[]).map((child) => child.toRecord());
 }
 
 function recordTask(task: UploadTask | UploadWish) {

@@ -1,13 +1,14 @@
 import type { Steps } from '@shared/base/inSteps';
+import { parseRecord } from '@shared/base/parseRecord';
 import { FileNode } from '@shared/model/fileNode';
-import { parseCommonFields, stateOf } from '../records/commonFields';
+import { parseCommonFields, parseItem, stateOf } from '../records/commonFields';
 import { fields, number, text, type Fields } from '../records/storedValues';
-import { TaskState, type ExtraInfo, type TaskOptions } from '../tasks';
+import { TaskState, type ExtraInfo } from '../tasks';
 import { BelongTask } from './belongTask';
 import { parseChoices, parseReplaced } from './conflicts/storedChoices';
 import { FileTask } from './fileTask';
 import { LocalFileNode, UPLOAD_CATEGORIES } from './localFileNode';
-import { parsePacked, unpackTask } from './packedTree';
+import { unpackTask } from './packedTree';
 import { PATH_END } from './records';
 import { TreeTask, type UploadTask } from './treeTask';
 import { uploadEngine, type UploadEngine } from './uploadEngine';
@@ -50,9 +51,8 @@ function restoreFolder(stored: Fields): FileNode | undefined {
     dir_key: key,
     pdir_key: text(stored.pdir_key),
     dir_name: text(stored.dir_name),
+    zyvo_team_dir_info: { auth_level: number(stored.auth_level) },
   });
-  const auth_level = number(stored.auth_level);
-  if (auth_level) folder.setTeamInfo({ auth_level });
   folder.setParent(restoreFolder(fields(stored.above)));
   return folder;
 }
@@ -97,26 +97,8 @@ function* restoreTask(
 
   fileNode.setReplaced(parseReplaced(stored.replaced_));
   if (stored.overwrite_ === true) fileNode._choice = 'replace';
-  const task = isFolder
-    ? new TreeTask(engine, {
-        fileNode,
-        destDir,
-        restored: {
-          ...restored,
-          choices: parseChoices(stored.choices_),
-          isPartial: stored.isPartial_ === true,
-        },
-      })
-    : new FileTask(engine, {
-        fileNode,
-        destDir,
-        restored: {
-          ...restored,
-          tmpFileId: text(stored.tmpFileId_),
-          isRetried: stored.isRetried_ === true,
-          processed: restored.state === TaskState.DONE ? fileNode.getSize() : 0,
-        },
-      });
+  const Task = isFolder ? TreeTask : FileTask;
+  const task = new Task(engine, { fileNode, destDir, restored });
   task.setExtraInfo(extraInfoOf(fields(stored.extraInfo_)));
   if (task instanceof FileTask) task.setFileDelete(stored.fileDelete_ === true);
   if (task instanceof TreeTask)
@@ -131,8 +113,9 @@ function* restoreChildren(
   isPaused: boolean,
 ): Steps {
   const packed = stored.packedSubTasks_;
+  // Of a text that can't be read, nothing: the local folder is then read again.
   const entries = listOf(
-    typeof packed === 'string' ? parsePacked(packed) : (packed ?? stored.subTasks),
+    typeof packed === 'string' ? parseRecord(packed) : (packed ?? stored.subTasks),
   );
   const recordOf = packed ? (entry: unknown) => unpackTask(entry, stored) : fields;
   const children = yield* restoreAll(engine, entries, recordOf, isPaused);
@@ -146,18 +129,16 @@ function listOf(value: unknown): unknown[] {
 }
 
 function buildFileNodeFromRecord(stored: Fields, isFolder: boolean): LocalFileNode | undefined {
-  const [id, name] = [text(stored._id), text(stored._name)];
+  const item = parseItem(stored, isFolder);
   const path = text(fields(stored._raw_file).path);
   const category = UPLOAD_CATEGORIES.find((known) => known === stored._category);
-  if (!id || !name || !category || (!path && !isFolder)) return undefined;
+  if (!item || !text(stored._name) || !category || (!path && !isFolder)) return undefined;
   const node = new LocalFileNode({
-    ...(isFolder ? { dir_key: id, dir_name: name } : { file_id: id, filename: name }),
-    pdir_key: text(stored._pdir_key),
-    ppdir_key: text(stored._ppdir_key),
+    ...item,
     _raw_file: path ? { path } : undefined,
     _category: category,
   });
-  node.setSize(number(stored._file_size) ?? 0);
+  node.setSize(item.file_size);
   node.__total_tasks = number(stored.__total_tasks) ?? 0;
   node._unread = isFolder;
   return node;
@@ -183,11 +164,15 @@ function buildDestDirNodeFromRecord(stored: Fields, node: LocalFileNode, dir_nam
   return lastDestDir;
 }
 
-function taskOptionsOf(stored: Fields, isPaused: boolean): Partial<TaskOptions> {
+function taskOptionsOf(stored: Fields, isPaused: boolean) {
   const batch = fields(stored.batchInfo_);
   return {
     ...parseCommonFields(stored, isPaused),
     destPathText: text(stored.destPathText_),
+    choices: stored.choices_ ? parseChoices(stored.choices_) : undefined,
+    isPartial: stored.isPartial_ === true,
+    tmpFileId: text(stored.tmpFileId_),
+    isRetried: stored.isRetried_ === true,
     batchId: text(batch.batch_id),
     batchTotal: number(batch.batch_total),
     batchIndex: number(batch.current_index),

@@ -12,13 +12,13 @@ import {
 } from '../tasks';
 import { createFolder, remakeDestination } from './cloudFolders';
 import { applyChoices, storeChoices, type StoredChoices } from './conflicts/storedChoices';
-import { CANNOT_OPEN } from './fileHash';
+import { throwReadable } from './fileHash';
 import { FileTask } from './fileTask';
 import { buildFileTree } from './fileTree';
 import type { LocalFileNode } from './localFileNode';
 import { place, type Placement } from './placement';
 import { readAhead } from './readAhead';
-import { recordTreeTask, type UploadFolderRecord } from './records';
+import { recordTreeTask } from './records';
 import type { UploadEngine } from './uploadEngine';
 
 export type UploadTask = FileTask | TreeTask;
@@ -67,7 +67,7 @@ export class TreeTask extends FolderTask {
   }
 
   /** With all that lies below it; without, once a folder of the top level is done. */
-  toRecord(): UploadFolderRecord {
+  toRecord(): ReturnType<typeof recordTreeTask> {
     return recordTreeTask(this);
   }
 
@@ -171,9 +171,7 @@ export class TreeTask extends FolderTask {
   private async readAgain_(): Promise<void> {
     const path = this.fileNode_.getRawPath();
     if (!path) return;
-    const content = await this.engine_.lookUpFolder(path).catch((error: Error) => {
-      throw /^E[A-Z]+:/.test(error.message) ? new Error(CANNOT_OPEN.msg) : error;
-    });
+    const content = await this.engine_.lookUpFolder(path).catch(throwReadable);
     const nodes = (await buildFileTree(content))[0]?.getKidNodes() ?? [];
     applyChoices(nodes, this.getChoices());
     this.fileNode_.setKidNodes(nodes);

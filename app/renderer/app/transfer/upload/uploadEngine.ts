@@ -7,7 +7,7 @@ import { driveOf, namespace as diskServices } from '@shared/requests/diskService
 import type { GroupUploadItem } from '@shared/requests/shareService';
 import { namespace as shareServices } from '@shared/requests/shareServices';
 import type { UploadCategory } from './localFileNode';
-import { lookUpFolder } from './lookUp';
+import { lookUpFiles, lookUpFolder } from './lookUp';
 import { uploadRegistry } from './uploadRegistry';
 
 export type PreUploadItem = GroupUploadItem & { ext_info: { take_time?: number } };
@@ -43,7 +43,7 @@ export const uploadEngine = {
   readSmallFiles: (paths: string[]) => bridge().upload.readSmallFiles(paths),
   calcFileMd5: (path: string) => window.calcFileMd5(path),
   readExif: (path: string) => (exifReader ??= window.remoteRequire('exifr')).parse(path, true),
-  lookUpFile: async (path: string) => (await bridge().fs.fileLookup_([path]))[0]!,
+  lookUpFile: async (path: string) => (await lookUpFiles([path]))[0]!,
   lookUpFolder,
   /** `local_path`: the content of a small file comes along. */
   preUpload: (

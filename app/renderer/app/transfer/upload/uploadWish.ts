@@ -31,6 +31,8 @@ export class UploadWish extends zvTask {
   /** Unknown until the page has learnt where the items lie. */
   paths: string[] | undefined;
   private readonly cancelling_ = new AbortController();
+  /** Ends what is still asked or looked up for it. */
+  readonly cancelled = this.cancelling_.signal;
   private readonly node_: LocalFileNode;
   private isAtWork_ = false;
 
@@ -42,11 +44,6 @@ export class UploadWish extends zvTask {
     this.setExtraInfo(uploadContext.extraInfo);
     if (Array.isArray(paths)) this.paths = paths;
     this.$on('statechange', () => this.isStop() && this.cancelling_.abort());
-  }
-
-  /** Ends what is still asked or looked up for it. */
-  get cancelled(): AbortSignal {
-    return this.cancelling_.signal;
   }
 
   /** The client ended before it knew where the items lie: only the user can tell once more. */

@@ -11,7 +11,7 @@
  * - one whose items are no plain list of files puts `ViewPage` around a `ZvFlowList`, and has its menus from
  *   `useSelectionMenus`; its module has `activated` and `retryLoad`.
  * - a page of team spaces adds its module by `registerTeamView`. What it asks for goes out by
- *   `teamServices.ofTeam(…)`, and an answer counts only while that team is still the page's.
+ *   `requestsFor(team)`, and an answer counts only while that team is still the page's.
  *
  * What a view writes behind the spread is its own. Its menus are `ItemEntry`s, whose `method` names an
  * operation. When what has the keyboard goes away, the shown view's items get it (`useUnclaimedKeys`).

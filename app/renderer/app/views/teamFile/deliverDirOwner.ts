@@ -1,11 +1,10 @@
 import { store } from '@core/store';
-import { teamOf, type TeamMember } from '@features/team';
+import { requestsFor, teamOf, type TeamMember } from '@features/team';
 import type { FileNode } from '@shared/model/fileNode';
 import { teamAuth } from '@shared/model/teamAuth';
 import { choose } from '@shared/requests/choose';
 import { dirMemberChange } from '@shared/requests/teamService';
 import { inSameEvent, openDialog, tellFailure, zvToast } from '@shared/ui';
-import { requestsFor } from './requestsFor';
 
 interface Delivery {
   dirNode: FileNode;

@@ -3,7 +3,7 @@ import { here } from '@core/place';
 import { store, type AddressedView } from '@core/store';
 import { defineModule } from '@core/defineModule';
 import type { FileLocation } from '@core/viewContracts';
-import { spaceInTeam, teamOf, type TeamNode } from '@features/team';
+import { requestsFor, spaceInTeam, teamOf, type TeamNode } from '@features/team';
 import { importIntoTeam } from '@operations/team/importIntoTeam';
 import { chooseFilesDialog } from '@features/chooseFiles';
 import { newDriveRoot } from '@features/upload/destinations';
@@ -14,7 +14,6 @@ import { placeOf, type Space } from '@shared/spaces';
 import { tellFailure, zvInputBox, zvLimit, zvToast } from '@shared/ui';
 import { folderOptions, folderView, setRoot, type FolderViewState } from '../recipe';
 import { deliverDirOwner } from './deliverDirOwner';
-import { requestsFor } from './requestsFor';
 
 declare module '@core/store' {
   interface ViewModules {

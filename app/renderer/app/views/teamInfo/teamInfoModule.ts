@@ -1,10 +1,9 @@
 import type { TeamData } from '@protocol';
 import { choose } from '@shared/requests/choose';
 import type { TeamService } from '@shared/requests/teamService';
-import { namespace as teamServices } from '@shared/requests/teamServices';
 import { tellFailure, type MenuEntry, type Position } from '@shared/ui';
 import { defineModule } from '@core/defineModule';
-import type { TeamNode } from '@features/team';
+import { requestsFor, type TeamNode } from '@features/team';
 import { activatedAs, showAreaMenu, tellOutcome } from '../recipe';
 
 declare module '@core/store' {
@@ -83,7 +82,7 @@ export const teamInfoModule = defineModule({
       state.loading = true;
       state.hasFailed = false;
       try {
-        const { team_data } = await serviceOf(team).fetchTeamInfo();
+        const { team_data } = await requestsFor(team).fetchTeamInfo();
         if (latestLoad !== load) return;
         commit('saveTeamInfo', team_data!);
         state.loadDone = true;
@@ -122,7 +121,7 @@ export const teamInfoModule = defineModule({
     async modifyCreaterName({ state }, name: string) {
       const { curTeamNode: team, teamInfo: record } = state;
       const uin = record!.creater_uin!;
-      const request = serviceOf(team!).modifyMember({ uin, name });
+      const request = requestsFor(team!).modifyMember({ uin, name });
       if (!(await tellOutcome(request, '修改成功'))) return;
       record!.creater_name = name;
       team!.getMember(uin)?.setName(name);
@@ -141,7 +140,7 @@ export const teamInfoModule = defineModule({
           team.setTeamData(flag, isOn);
           if (state.curTeamNode === team && state.teamInfo) state.teamInfo[flag] = isOn;
         },
-        send: (isOn) => serviceOf(team).modifyTeamInfo({ [option]: isOn }),
+        send: (isOn) => requestsFor(team).modifyTeamInfo({ [option]: isOn }),
       });
       await tellOutcome(request, '修改成功');
     },
@@ -157,17 +156,13 @@ export const teamInfoModule = defineModule({
   },
 });
 
-function serviceOf(team: TeamNode) {
-  return teamServices.ofTeam(team.getTeamUin());
-}
-
 /** Answers whether the service took the change. */
 async function modify(
   { curTeamNode: team, teamInfo: record }: TeamInfoState,
   change: Parameters<TeamService['modifyTeamInfo']>[0],
   changed: Partial<TeamData>,
 ): Promise<boolean> {
-  const isTaken = await tellOutcome(serviceOf(team!).modifyTeamInfo(change), '修改成功');
+  const isTaken = await tellOutcome(requestsFor(team!).modifyTeamInfo(change), '修改成功');
   if (isTaken) Object.assign(record!, changed);
   return isTaken;
 }

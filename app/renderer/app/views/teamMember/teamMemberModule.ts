@@ -3,7 +3,6 @@ import { shownName } from '@shared/base/shownName';
 import { teamAuth } from '@shared/model/teamAuth';
 import { choose } from '@shared/requests/choose';
 import { heldMailText } from '@shared/requests/teamMailService';
-import { namespace as teamServices } from '@shared/requests/teamServices';
 import {
   inSameEvent,
   openDialog,
@@ -16,7 +15,13 @@ import {
 import { defineModule } from '@core/defineModule';
 import { here, startLeading } from '@core/place';
 import { store } from '@core/store';
-import { addTeamMembers, TeamGroup, type TeamMember, type TeamNode } from '@features/team';
+import {
+  addTeamMembers,
+  requestsFor,
+  TeamGroup,
+  type TeamMember,
+  type TeamNode,
+} from '@features/team';
 import { activatedAs, showAreaMenu, tellOutcome } from '../recipe';
 import { freeGroupName } from './freeGroupName';
 import TeamInviteDialog, { type InviteSettings } from './TeamInviteDialog.vue';
@@ -104,7 +109,7 @@ export const teamMemberModule = defineModule({
       const groupName = group.getTempname();
       if (!groupName) return team.removeGroup(group);
       if (!isNameFit(group)) return;
-      const request = serviceOf(team)
+      const request = requestsFor(team)
         .createGroup({ groupName })
         .then(({ member_group_info }) => {
           team.removeGroup(group);
@@ -117,7 +122,7 @@ export const teamMemberModule = defineModule({
       const groupName = group.getTempname();
       if (!team || !groupName) return;
       if (groupName === group.getName()) return endRenaming(group);
-      const request = serviceOf(team).renameGroup({ groupId: group.getId(), groupName });
+      const request = requestsFor(team).renameGroup({ groupId: group.getId(), groupName });
       if (await tellOutcome(request, '重命名成功')) group.setName(groupName);
       endRenaming(group);
     },
@@ -125,7 +130,7 @@ export const teamMemberModule = defineModule({
     removeGroup({ state, commit }, group: TeamGroup) {
       const team = state.curTeamNode!;
       ask('删除群组', '确定要删除该群组吗？', group.getName(), async () => {
-        const request = serviceOf(team).removeGroup({ groupId: group.getId() });
+        const request = requestsFor(team).removeGroup({ groupId: group.getId() });
         if (!(await tellOutcome(request, '删除成功'))) return;
         team.removeGroup(group);
         if (state.curTeamNode === team) commit('setCurGroup', team.getGroupAll());
@@ -151,7 +156,7 @@ export const teamMemberModule = defineModule({
       const who = `${member.getName()}，群组：${group!.getName()}`;
       ask('移出群组', '确定要移出该群组吗？', who, async () => {
         const change = { groupId: group!.getId(), memberUinList: [member.getUin()] };
-        const request = serviceOf(team!).removeGroupMember(change);
+        const request = requestsFor(team!).removeGroupMember(change);
         if (await tellOutcome(request, '移出成功')) await this.dispatch('reload', team!);
       });
     },
@@ -159,7 +164,7 @@ export const teamMemberModule = defineModule({
     moveOutTeam({ state }, member: TeamMember) {
       const team = state.curTeamNode!;
       ask('移出团队', '确定要移出团队吗？', member.getName(), async () => {
-        const request = serviceOf(team).removeMember({ memberUinList: [member.getUin()] });
+        const request = requestsFor(team).removeMember({ memberUinList: [member.getUin()] });
         if (await tellOutcome(request, '移出成功')) team.removeMember(member);
       });
     },
@@ -168,7 +173,7 @@ export const teamMemberModule = defineModule({
       const name = member.getTempname();
       if (name === member.getName()) return endRenaming(member);
       if (!team || !isNameFit(member)) return;
-      const request = serviceOf(team).modifyMember({ uin: member.getUin(), name });
+      const request = requestsFor(team).modifyMember({ uin: member.getUin(), name });
       if (await tellOutcome(request, '重命名成功')) member.setName(name);
       endRenaming(member);
     },
@@ -177,7 +182,7 @@ export const teamMemberModule = defineModule({
       const mayLead = startLeading(here(), '邀请成员');
       const settings = { ...FIRST_SETTINGS, inviteType: BY_LINK };
       try {
-        const invitation = await inSameEvent(serviceOf(team!).createTeamInvite(settings));
+        const invitation = await inSameEvent(requestsFor(team!).createTeamInvite(settings));
         if (!mayLead()) return;
         await this.dispatch('showInviteBox', { team: team!, invitation });
       } catch (error) {
@@ -188,7 +193,7 @@ export const teamMemberModule = defineModule({
     showInviteBox(_context, { team, invitation }: { team: TeamNode; invitation: Invitation }) {
       const { invite_key = '', invite_url = '' } = invitation;
       const { max_member_num = 0 } = team.getTeamData();
-      const service = serviceOf(team);
+      const service = requestsFor(team);
       const settings = reactive({ ...FIRST_SETTINGS });
       let held = FIRST_SETTINGS;
       openDialog(TeamInviteDialog, (close) => ({
@@ -231,7 +236,10 @@ export const teamMemberModule = defineModule({
         add: async (_groups, members) => {
           const memberUinList = members.map((member) => member.getUin());
           const change = { groupId: group!.getId(), memberUinList };
-          const isDone = await tellOutcome(serviceOf(team!).addGroupMember(change), '添加成员成功');
+          const isDone = await tellOutcome(
+            requestsFor(team!).addGroupMember(change),
+            '添加成员成功',
+          );
           if (isDone) void this.dispatch('reload', team!);
           return isDone;
         },
@@ -260,17 +268,13 @@ export const teamMemberModule = defineModule({
   },
 });
 
-function serviceOf(team: TeamNode) {
-  return teamServices.ofTeam(team.getTeamUin());
-}
-
 /** `who`: the name that the question is about, where it doesn't say it. */
 function ask(title: string, msg: string, who: string, ok: () => Promise<void>): void {
   zvConfirm.alert({ title, msg, desc: shownName(who), ok });
 }
 
 async function changeLevel(team: TeamNode, member: TeamMember, authLevel: number, success: string) {
-  const request = serviceOf(team).modifyMember({ uin: member.getUin(), authLevel });
+  const request = requestsFor(team).modifyMember({ uin: member.getUin(), authLevel });
   if (!(await tellOutcome(request, success))) return;
   member.setAuthLevel(authLevel);
   // The user's own level decides what the window offers.

@@ -1,9 +1,8 @@
 import { ItemCollection } from '@shared/model/itemCollection';
-import { namespace as teamServices } from '@shared/requests/teamServices';
 import { tellFailure, zvConfirm, type Position } from '@shared/ui';
 import { defineModule } from '@core/defineModule';
 import { Listing } from '@core/listing';
-import type { TeamNode } from '@features/team';
+import { requestsFor, type TeamNode } from '@features/team';
 import { activatedAs, showAreaMenu, tellOutcome } from '../recipe';
 import { NoticeNode } from './noticeNode';
 
@@ -33,7 +32,7 @@ export const teamNoticeModule = defineModule({
     listing: new Listing<NoticeNode, TeamNotices>({
       byCursor: true,
       async request({ team }, { cursor: localVersion }) {
-        const page = await serviceOf(team).fetchNoticeList({ localVersion, count: PAGE_SIZE });
+        const page = await requestsFor(team).fetchNoticeList({ localVersion, count: PAGE_SIZE });
         return {
           nodes: (page.notice_list ?? []).map((notice) => new NoticeNode(notice)),
           finished: Boolean(page.finish_flag),
@@ -75,7 +74,7 @@ export const teamNoticeModule = defineModule({
       const notices = state.noticeList!;
       ask('删除', '确定要删除该条通知？', async () => {
         const noticeIdList = [Number(notice.getId())];
-        const request = serviceOf(notices.team).removeNotice({ noticeIdList });
+        const request = requestsFor(notices.team).removeNotice({ noticeIdList });
         if (!(await tellOutcome(request, '删除成功'))) return;
         notices.removeNodes([notice]);
         void this.root.dispatch('team/loadUreadNoticeCount');
@@ -85,7 +84,7 @@ export const teamNoticeModule = defineModule({
     async processNotice({ state }, { notice, argee }: { notice: NoticeNode; argee: boolean }) {
       const notices = state.noticeList!;
       const decision = { noticeId: Number(notice.getId()), readFlag: argee ? AGREE : REFUSE };
-      const request = serviceOf(notices.team).processNotice(decision);
+      const request = requestsFor(notices.team).processNotice(decision);
       await tellOutcome(request, '审批成功');
       // After a refusal too: another manager may have been faster.
       if (state.noticeList === notices) void this.dispatch('loadNoticeList');
@@ -99,7 +98,7 @@ export const teamNoticeModule = defineModule({
       const notices = state.noticeList!;
       const latest = Math.max(...notices.getKidNodes().map((notice) => Number(notice.getId())));
       ask('清空', '确定要清空通知？', async () => {
-        const request = serviceOf(notices.team).removeNotice({ removeAll: true, latest });
+        const request = requestsFor(notices.team).removeNotice({ removeAll: true, latest });
         if (!(await tellOutcome(request, '清空成功'))) return;
         if (state.noticeList === notices) state.listing.stop();
         notices.removeAll();
@@ -117,10 +116,6 @@ export const teamNoticeModule = defineModule({
     },
   },
 });
-
-function serviceOf(team: TeamNode) {
-  return teamServices.ofTeam(team.getTeamUin());
-}
 
 function ask(title: string, msg: string, ok: () => Promise<void>): void {
   zvConfirm.alert({ title, msg, desc: '', ok });

@@ -1,8 +1,7 @@
 import type { TeamRecord } from '@protocol';
-import { namespace as teamServices } from '@shared/requests/teamServices';
 import { tellFailure, type Position } from '@shared/ui';
 import { defineModule } from '@core/defineModule';
-import type { TeamNode } from '@features/team';
+import { requestsFor, type TeamNode } from '@features/team';
 import { activatedAs, showAreaMenu } from '../recipe';
 
 declare module '@core/store' {
@@ -85,8 +84,7 @@ export const teamRecordModule = defineModule({
       const filters = { ...loadParams, keyword, ...timeInterval, opTypeList };
       Object.assign(state, { loading: true, hasFailed: false });
       try {
-        const service = teamServices.ofTeam(state.curTeamNode.getTeamUin());
-        const page = await service.fetchTeamRecordList(filters);
+        const page = await requestsFor(state.curTeamNode).fetchTeamRecordList(filters);
         if (load !== latestLoad) return;
         commit('saveRecordList', page.record_list);
         state.totalCount = page.total_count ?? 0;

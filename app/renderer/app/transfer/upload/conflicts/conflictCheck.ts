@@ -1,5 +1,6 @@
 import type { ListingRecord } from '@bridge';
 import type { DirItem, FileItem } from '@protocol';
+import { inOrder } from '@shared/base/inOrder';
 import type { FileNode } from '@shared/model/fileNode';
 import { teamAuth } from '@shared/model/teamAuth';
 import { isOutage, LONGEST_OUTAGE, outlastOutage } from '../../tasks';
@@ -51,7 +52,7 @@ export class ConflictCheck {
   > = {};
   private readonly listings = new Map<string, Promise<TakenNames>>();
   private readonly taken = new Map<readonly LocalFileNode[], Promise<TakenNames>>();
-  private readonly lines = Array<Promise<unknown>>(AT_ONCE).fill(Promise.resolve());
+  private readonly lines = Array.from({ length: AT_ONCE }, inOrder);
 
   constructor(
     private readonly destDir: FileNode,
@@ -108,23 +109,21 @@ export class ConflictCheck {
   private namesFor(nodes: readonly LocalFileNode[], dirKey: string): Promise<TakenNames> {
     const known = this.taken.get(nodes);
     if (known) return known;
-    const line = this.taken.size % AT_ONCE;
-    const taken = this.lines[line]!.then(async () => {
+    const inLine = this.lines[this.taken.size % AT_ONCE]!;
+    const taken = inLine(async () => {
       if (!this.listings.has(dirKey)) this.listings.set(dirKey, this.listNames(dirKey));
       const names = await this.listings.get(dirKey)!;
       await this.refresh(names.files, nodes);
       return names;
     });
     this.taken.set(nodes, taken);
-    this.lines[line] = taken.then(
-      ({ folders }) => {
-        for (const node of nodes) {
-          const { dir_key } = (node.isDir() && folders.get(node.getName())) || {};
-          if (dir_key) void this.namesFor(node.getKidNodes(), dir_key).catch(() => {});
-        }
-      },
-      () => {},
-    );
+    const goDown = ({ folders }: TakenNames) => {
+      for (const node of nodes) {
+        const { dir_key } = (node.isDir() && folders.get(node.getName())) || {};
+        if (dir_key) void this.namesFor(node.getKidNodes(), dir_key);
+      }
+    };
+    taken.then(goDown, () => {});
     return taken;
   }
 

@@ -1,5 +1,5 @@
 import type { ReplacedFile } from '@protocol';
-import { fields, text } from '../../records/storedValues';
+import { fields, text, texts } from '../../records/storedValues';
 import type { LocalFileNode } from '../localFileNode';
 
 /** What the user chose for the items of a folder that has no tasks yet, by their paths below it. */
@@ -46,10 +46,6 @@ export function parseReplaced(stored: unknown): ReplacedFile | undefined {
   const { file_id, file_sha, anywhere } = fields(stored);
   const id = text(file_id);
   return id ? { file_id: id, file_sha: texts(file_sha), anywhere: anywhere === true } : undefined;
-}
-
-function texts(list: unknown): string[] {
-  return Array.isArray(list) ? list.filter((each) => typeof each === 'string') : [];
 }
 
 function visit(
