@@ -64,6 +64,7 @@ export const copies: Record<string, string> = {
   'static/icons/zyvo_logo.ico': 'app/static/icons/zyvo_logo.ico',
   'static/icons/zyvo_icon18Template.png': 'app/static/icons/zyvo_icon18Template.png',
   'static/icons/types': 'app/static/icons/types',
+  'static/styles/scrollBars.css': 'app/static/styles/scrollBars.css',
   'main/native/protocol.json': 'protocol/generated/protocol.json',
   'main/native/protocolPreload.json': 'protocol/generated/protocolPreload.json',
 };

@@ -25,6 +25,8 @@ const forPages = [
   'markdown',
   'base/compareNames',
   'base/personColour',
+  'base/plainPhoneNumber',
+  'base/fileKinds',
 ];
 const forPrograms = ['base', 'protocol'];
 

@@ -15,7 +15,7 @@ import { startDeliveries } from './deliveries';
 import { startDocuments } from './documents';
 import { showInvitation, startGroups } from './groups';
 import { admit } from './http/admission';
-import { answerText, HttpError } from './http/bodies';
+import { HttpError } from './http/bodies';
 import { CommandRoad } from './http/commandRoad';
 import { keepIdleConnections } from './http/idleConnections';
 import { RoadTable } from './http/roadTable';
@@ -39,6 +39,7 @@ import { startSafebox } from './safebox';
 import { SearchAreas, startSearch } from './search';
 import { startShares } from './shares';
 import { startSite } from './site';
+import { answerFailure } from './site/failurePage';
 import { Store } from './store';
 import { openDatabase } from './store/database';
 import { endFormerFormAtWork } from './store/formerForm';
@@ -195,12 +196,17 @@ export async function startService(options: ServiceOptions): Promise<Service> {
   };
 
   const server = createServer((request, response) => {
-    route(request, response).catch((error: Error) => {
+    const tellFailure = (error: Error) => {
       const isExpected = error instanceof HttpError;
       if (!isExpected) log(`${request.method} ${roadOf(request)} failed: ${error.stack}`);
-      if (response.headersSent) response.destroy();
-      else answerText(response, isExpected ? error.status : 500, isExpected ? error.message : '');
-    });
+      if (response.headersSent) return response.destroy();
+      const [status, text] = isExpected ? [error.status, error.message] : [500, ''];
+      answerFailure({ core, request, response }, status, text);
+    };
+    // The page of a failure reads the store, which may be what has failed.
+    route(request, response)
+      .catch(tellFailure)
+      .catch(() => response.destroy());
   });
 
   server.on('connection', noteAccepted);

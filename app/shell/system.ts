@@ -7,6 +7,7 @@ import type { Display, System } from './api';
 import { handOver } from './handOver';
 
 const START_TAKES_AT_MOST = 5000;
+const QUESTION_IS_READ_WITHIN = 5 * 60 * 1000;
 
 export class DesktopSystem implements System {
   /** A guess, until the window system has said what it is. */
@@ -25,7 +26,7 @@ export class DesktopSystem implements System {
     if (protocol !== 'http:' && protocol !== 'https:') {
       throw new Error(`Only web addresses can be opened, not "${protocol}"`);
     }
-    const problem = await open(isPrivate ? await handOver(href) : href);
+    const problem = await browse(isPrivate ? await handOver(href) : href);
     if (problem) throw new Error(problem);
   }
 
@@ -63,6 +64,18 @@ export class DesktopSystem implements System {
   }
 }
 
+/**
+ * XFCE's opener always says that it worked. The program behind it knows better, once its user has closed what
+ * it shows: an error, or the question which browser to take.
+ */
+async function browse(address: string): Promise<string> {
+  if (process.env.XDG_CURRENT_DESKTOP !== 'XFCE') return open(address);
+  const ask = (...args: string[]) => run('xfce4-mime-helper', args, QUESTION_IS_READ_WITHIN);
+  const problem = await ask('--launch', 'WebBrowser', address);
+  if (problem.endsWith('ENOENT')) return open(address);
+  return problem || ask('--query', 'WebBrowser');
+}
+
 /** Hands an address to the system's own opener; no command interpreter reads it on the way. */
 function open(address: string): Promise<string> {
   if (process.platform === 'win32')
@@ -71,7 +84,11 @@ function open(address: string): Promise<string> {
 }
 
 /** Answers an error text; empty when the program worked or is still running well. */
-function run(program: string, args: string[]): Promise<string> {
+function run(
+  program: string,
+  args: string[],
+  answersWithin = START_TAKES_AT_MOST,
+): Promise<string> {
   return new Promise((resolve) => {
     const child = spawn(program, args, {
       stdio: 'ignore',
@@ -79,7 +96,7 @@ function run(program: string, args: string[]): Promise<string> {
       env: othersEnvironment(),
     });
     child.unref();
-    const timer = setTimeout(() => resolve(''), START_TAKES_AT_MOST);
+    const timer = setTimeout(() => resolve(''), answersWithin);
     timer.unref();
     child.on('error', (error) => resolve(error.message));
     child.on('exit', (code) => resolve(code ? `${program} ended with code ${code}` : ''));

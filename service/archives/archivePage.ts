@@ -2,7 +2,7 @@ import { compareNames } from '@base/compareNames';
 import { DEEPEST_FOLDER } from '../commands/limits';
 import { html, join, shownName, type Markup } from '../pages/html';
 import { sizeText } from '../pages/sizeText';
-import { fileIcon, folderIcon } from '../site/fileIcons';
+import { fileIcon, folderIcon } from '../site/clientLook';
 import type { ArchiveContent } from './archiveContent';
 
 const MOST_SHOWN = 10_000;

@@ -3,7 +3,7 @@ import { dropArea, dropPage } from '../deliveries';
 import { html } from '../pages/html';
 import { Refusal } from '../refusal';
 import { avatar } from '../site/avatar';
-import { showPage } from '../site/layout';
+import { showOutcome, showPage } from '../site/layout';
 import type { Visit } from '../site/visit';
 import { requireCollection, type Collection } from './collection';
 
@@ -20,13 +20,9 @@ export function showInboxPage(visit: Visit): void {
     showForm(visit, requireCollection(visit.core, visit.key));
   } catch (error) {
     if (!(error instanceof Refusal)) throw error;
-    const notice = html`<div class="greeting narrow">
-      <p class="mark" aria-hidden="true">!</p>
-      <h1>${error.message}</h1>
-      <p class="quiet">如需提交文件，请联系发起收集的人</p>
-    </div>`;
     const status = error.code === resultCodes.inboxGone ? 404 : 410;
-    showPage(visit, error.message, notice, { status });
+    const next = html`<p class="quiet">如需提交文件，请联系发起收集的人</p>`;
+    showOutcome(visit, { status, mark: 'alert', text: error.message, next });
   }
 }
 

@@ -1,6 +1,7 @@
 import { randomBytes } from 'node:crypto';
 import { mkdir, rename, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
+import { plainPhoneNumber } from '@base/plainPhoneNumber';
 
 export interface Mail {
   /** Without one, the service itself writes. */
@@ -23,7 +24,7 @@ export function isPhoneNumber(text: string): boolean {
 
 /** The same text for all ways to write a phone number or a mail address. */
 export function plainReceiver(text: string): string {
-  return text.includes('@') ? text.toLowerCase() : text.replace(/[ ().-]/g, '');
+  return text.includes('@') ? text.toLowerCase() : plainPhoneNumber(text);
 }
 
 /**
@@ -54,7 +55,7 @@ export class Outbox {
   }
 
   sendText(phoneNumber: string, text: string): Promise<void> {
-    return this.keep('text', { To: phoneNumber }, text);
+    return this.keep('text', { To: plainReceiver(phoneNumber) }, text);
   }
 
   /** The names of the files sort by time. */

@@ -276,7 +276,9 @@ it('tells its owner, by each of these roads', async () => {
   const [{ cookie }, unlocked] = [await online(owner), await unlock()];
   const person = { user: owner, cookie: `${cookie}; ${unlocked}` };
   const isTold = (ask: () => Promise<Exchange>, road: string) =>
-    expect.poll(async () => tells(await ask()), { message: road }).toBe(true);
+    expect
+      .poll(async () => tells(await ask()), { message: `${road} names no item: a silent one?` })
+      .toBe(true);
   for (const [place, names] of Object.entries(commandsThatTell)) {
     const { known, head } = places[place as PlaceName];
     for (const name of names) await isTold(() => askBy(name, service, person, known, head), name);

@@ -111,7 +111,9 @@ it('resets only by a stored method, with a code that counts once, and ends lock 
   await refused(verify('first'), resultCodes.safeboxLocked);
 
   const proof = await byPhone();
-  await refused(byPhone('138-0013 8000'), resultCodes.verifyCodeTooSoon);
+  for (const written of ['138-0013 8000', '+86 138 0013 8000', '0086-13800138000']) {
+    await refused(byPhone(written), resultCodes.verifyCodeTooSoon);
+  }
   await user.command('SafeBoxCheckVerifyCode', {
     ...proof.phone_item,
     verify_type: VerifyType.phone,

@@ -114,10 +114,11 @@ export class ShareGate {
       : [[this.wrongTries, network]];
     const guessed = `${share.key} ${share.password_version}`;
     const mayBeGuess = given !== '' && !this.knows(share, uin);
-    for (const [tries, guesser] of mayBeGuess ? counts : []) {
-      const wait = tries.waitFor(guesser, guessed);
-      const where = guesser === network ? '您所在的网络中' : '';
-      if (wait > 0) throw new Refusal(resultCodes.tooManyTries, where + waitText(wait));
+    const waits = counts.map(([tries, guesser]) => tries.waitFor(guesser, guessed));
+    const wait = Math.max(...waits);
+    if (mayBeGuess && wait > 0) {
+      const where = waits.at(-1) === wait ? '您所在的网络中' : '';
+      throw new Refusal(resultCodes.tooManyTries, where + waitText(wait));
     }
     if (given && isSame(given, this.passwords.of(share))) {
       if (isOlder && mayBeGuess) this.triesOfNeighbours.forget(network, guessed);

@@ -188,16 +188,26 @@ it('takes fifty guesses in all of accounts that were made in time, and lets thei
   share_key = await share({ file_list: [{ file_id: keys.plan }] });
   await lock();
   const refusals: number[] = [];
+  const guess = (sleeper: TestUser, share_pwd: string) =>
+    sleeper
+      .command('ZyvoShareView', { share_key, share_pwd })
+      .catch(({ ret }) => refusals.push(ret));
   for (const sleeper of sleepers) {
-    for (const share_pwd of ['wrong1', 'wrong2', 'wrong3', 'wrong4', 'wrong5']) {
-      const guess = sleeper.command('ZyvoShareView', { share_key, share_pwd });
-      await guess.catch(({ ret }) => refusals.push(ret));
-    }
+    for (const wrong of ['wrong1', 'wrong2', 'wrong3', 'wrong4', 'wrong5'])
+      await guess(sleeper, wrong);
   }
   const { wrongSharePassword, tooManyTries } = resultCodes;
   expect(refusals).toEqual([...Array(50).fill(wrongSharePassword), ...Array(5).fill(tooManyTries)]);
   await expect(view(pwd)).rejects.toThrow('您所在的网络中');
-  now += 30_000;
+
+  // Whoever has guessed, too, waits for the longer of both times, and hears that one.
+  for (const wrong of ['wrong6', 'wrong7']) {
+    guest = sleepers.pop()!;
+    now += 2000;
+    await guess(guest, wrong);
+  }
+  await expect(view(pwd)).rejects.toThrow('请在 4 秒后重试');
+  now += 4000;
   expect(await view(pwd)).toMatchObject({ pwd });
 });
 

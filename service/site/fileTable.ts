@@ -1,7 +1,7 @@
 import { html, join, shownName, type Markup } from '../pages/html';
 import { sizeText } from '../pages/sizeText';
 import { isFile, type Item } from '../rights';
-import { fileIcon, folderIcon } from './fileIcons';
+import { fileIcon, folderIcon } from './clientLook';
 
 interface RowParts {
   /** Where the name leads. */

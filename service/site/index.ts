@@ -8,7 +8,7 @@ import { cleanUpRoutes } from './cleanUp';
 import { documentRoutes } from './documents';
 import { feedbackRoutes } from './feedback';
 import { frozenRoutes } from './frozenPage';
-import { fileIconRoutes } from './fileIcons';
+import { fileIconRoutes } from './clientLook';
 import { iconRoutes } from './icon';
 import { noticeRoutes } from './noticePage';
 import { registrationRoutes } from './registration';

@@ -12,6 +12,9 @@ import { GUARD_FORMS, HIDE_CALLS, SEND_ONCE } from './panelForms';
 import { siteStyle } from './style';
 import type { Visit } from './visit';
 
+/** What a page without content of its own needs to know of a visit. */
+export type Visitor = Pick<Visit, 'core' | 'request' | 'response'>;
+
 interface PageOptions {
   status?: number;
   script?: string;
@@ -21,7 +24,7 @@ interface PageOptions {
 
 /** A page for the browser, under the service's name. */
 export function showPage(
-  visit: Visit,
+  visit: Visitor,
   title: string,
   body: Markup,
   options: PageOptions = {},
@@ -44,7 +47,7 @@ export function showLongPage(
 
 /** It names the account: what visitors do here is done in its name, and it may not be theirs. */
 function sitePage(
-  { core, request }: Visit,
+  { core, request }: Visitor,
   body: Markup,
   options: PageOptions,
 ): [Markup, PageExtras] {
@@ -72,8 +75,24 @@ export function showPanel(
   answerPage(visit.response, options.status ?? 200, title, page, ownPages(visit.url), extras);
 }
 
-export function showMessage(visit: Visit, status: number, text: string): void {
-  showPage(visit, text, html`<p class="empty">${text}</p>`, { status });
+/** Tells why there is no other page. */
+export function showMessage(visit: Visitor, status: number, text: string): void {
+  showOutcome(visit, { status, mark: 'alert', text });
+}
+
+/** A sign, a line of text, and what can be done next. */
+export function showOutcome(
+  visit: Visitor,
+  outcome: { status: number; mark: 'alert' | 'done' | 'busy'; text: string; next?: Markup },
+): void {
+  const { status, mark, text, next = '' } = outcome;
+  const sign = { alert: '!', done: '✓', busy: '…' }[mark];
+  const body = html`<div class="narrow centred">
+    <p class="mark ${mark}" aria-hidden="true">${sign}</p>
+    <h1>${text}</h1>
+    ${next}
+  </div>`;
+  showPage(visit, text, body, { status });
 }
 
 /** The line that tells why a form was not taken; it keeps its place while it is empty. */

@@ -48,6 +48,13 @@ it('shows and deletes files only for their owner, and only from its own pages', 
   expect(await textOf(`/disk/file/${key}`)).toBe('dear diary');
 });
 
+it('tells people by a page that nothing is there, and programs by a line', async () => {
+  const open = (headers: object) => visit('/no-such-page', undefined, headers);
+  const page = await open({ accept: 'text/html,*/*;q=0.8' });
+  expect([page.status, await page.text()]).toEqual([404, expect.stringContaining('页面不存在')]);
+  expect(await (await open({ accept: '*/*' })).text()).toBe('There is nothing here');
+});
+
 it('pages a long folder without losing or repeating an item', async () => {
   const { folders } = service.store;
   service.store.transaction(() => {

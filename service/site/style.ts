@@ -1,5 +1,5 @@
 import { textFont } from '@base/textFont';
-import { commonStyle } from '../pages/commonStyle';
+import { commonStyle } from './clientLook';
 
 const drawn = (path: string, ways: string) =>
   `url("data:image/svg+xml,<svg xmlns='http://www.w3.org/2000/svg' fill='none' stroke-linecap='round' stroke-linejoin='round' ${ways}><path d='${path}'/></svg>")`;
@@ -9,7 +9,8 @@ const arrow = drawn('m6 9 6 6 6-6', "viewBox='0 0 24 24' stroke='%234e5969' stro
 /** The client's look, for all pages of the service. */
 export const siteStyle = `
 * { box-sizing: border-box }
-body { margin: 0; background: #fff; color: #1d2129; font: 14px/22px ${textFont};
+@font-face { font-family: bullets; src: local('DejaVu Sans'); unicode-range: U+2022 }
+body { margin: 0; background: #fff; color: #1d2129; font: 14px/22px bullets, ${textFont};
   overflow-wrap: anywhere }
 body:has(.brand) { background: #f4f5f7 }
 a { color: #245eeb; text-decoration: none; cursor: pointer }
@@ -47,6 +48,11 @@ ${commonStyle}
 .greeting a { white-space: nowrap }
 .mark.alert { background: #fdecec; color: #c9353a }
 .mark.done { background: #e9f9f0; color: #14804a }
+.centred { display: grid; justify-items: center; gap: 8px; padding: 12px 0 4px; text-align: center }
+.centred > :is(.field, .problem, button, .button) { width: 100%; text-align: left }
+.centred > .button { margin-top: 12px }
+.centred > .button + .button { margin-top: 0 }
+.centred > .problem { margin: -8px 0 }
 .quiet { color: #626b79 }
 .written { white-space: pre-wrap }
 .empty { padding: 72px 0; color: #626b79; text-align: center }

@@ -53,17 +53,18 @@ function showForm(visit: Visit, problem?: Refusal): void {
   const text = problem?.message ?? '';
   const isAtEnd =
     problem?.code === resultCodes.badPhoneNumber || problem?.code === resultCodes.tooManyTeams;
+  const [atName, atPhone] = isAtEnd ? ['', 'autofocus'] : ['autofocus', ''];
   const body = html`<form class="narrow" method="post">
     <h1>创建团队</h1>
     <p class="quiet">团队有自己的空间，成员按文件夹的权限一起工作</p>
     <label class="field">
       团队名称
-      <input name="name" value="${typed('name')}" required autofocus />
+      <input name="name" value="${typed('name')}" required ${atName} />
     </label>
     ${problemLine(isAtEnd ? '' : text)}
     <label class="field">
       创建人手机
-      <input type="tel" name="phone" value="${typed('phone')}" required />
+      <input type="tel" name="phone" value="${typed('phone')}" required ${atPhone} />
     </label>
     ${problemLine(isAtEnd ? text : '')}
     <div class="stack"><button class="primary">创建</button></div>

@@ -1,6 +1,6 @@
 import { resultCodes } from '@protocol';
 import type { CommandContext, SlowCommands } from '../commands/command';
-import { VerifyCodes } from '../outbox';
+import { plainReceiver, VerifyCodes } from '../outbox';
 import type { ServiceCore } from '../part';
 import { Refusal } from '../refusal';
 import { TeamLevel } from '../store/teams';
@@ -55,5 +55,5 @@ function requirePhone(context: CommandContext, { business_id, verify_way, verify
     throw new Refusal(resultCodes.badRequest);
   }
   const { space, phone } = team;
-  return { uin: member.uin, space, phone, purpose: `${member.uin} ${space} ${phone}` };
+  return { uin: member.uin, space, phone, purpose: `${member.uin} ${plainReceiver(phone)}` };
 }

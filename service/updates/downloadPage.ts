@@ -2,7 +2,7 @@ import { load } from 'js-yaml';
 import { readdir, readFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { html, join as joinMarkup, type Markup } from '../pages/html';
-import { showMessage, showPage } from '../site/layout';
+import { showOutcome, showPage } from '../site/layout';
 import type { Visit } from '../site/visit';
 
 const style = `
@@ -13,7 +13,9 @@ pre { margin: 8px 0 0; padding: 16px; border-radius: 8px; background: #f4f5f7; f
 /** Hands out the newest client for each kind of system. */
 export async function showDownloads(visit: Visit, feed: string): Promise<void> {
   const files = (await readdir(feed).catch(() => [])).filter((file) => file.endsWith('.yml'));
-  if (files.length === 0) return showMessage(visit, 200, '暂无可下载的客户端');
+  if (files.length === 0) {
+    return showOutcome(visit, { status: 200, mark: 'busy', text: '暂无可下载的客户端' });
+  }
   const service = visit.core.address();
   const clients = await Promise.all(
     files.sort().map((file) => describe(join(feed, file), service)),

@@ -1,5 +1,5 @@
 import { textFont } from '@base/textFont';
-import { commonStyle } from '../pages/commonStyle';
+import { commonStyle } from '../site/clientLook';
 
 export const pageStyles = `${commonStyle}
 html { height: 100%; background: #f4f5f7; color: #1d2129; }

@@ -6,7 +6,6 @@ import {
   button,
   clickAway,
   desktopForTest,
-  goTo,
   itemNamed,
   namedService,
   recordingBrowser,
@@ -91,13 +90,17 @@ it('covers a frozen account until it has cleaned up', async () => {
   await page.locator('.zv-modal-mask').waitFor({ state: 'detached' });
 });
 
-it('covers an account that is frozen while the client runs, at its next wish', async () => {
+it('covers an account that is frozen while the client runs, at its next wish, which it then carries out', async () => {
   const { page, order } = await startAfter();
   await itemNamed(page, 'diary.txt').waitFor();
   await order('space mira 2KB');
   await order('state mira frozen');
-  await goTo(page, '文档');
-  await button(await webWindow(page, '/vip_frozen'), '我已清理').waitFor();
+  await page.getByPlaceholder('搜索全部').fill('diary');
+  await page.keyboard.press('Enter');
+  const frozen = await webWindow(page, '/vip_frozen');
+  await order('space mira 2MB');
+  await clickAway(button(frozen, '我已清理'));
+  await page.getByRole('listbox', { name: '搜索结果' }).getByRole('option').waitFor();
 });
 
 it('tells of a reset until that was read, and then of what the service announces', async () => {

@@ -220,7 +220,7 @@ it('is created, gets another password, and recovers a forgotten one by each meth
   await page.getByRole('dialog', { name: '身份验证' }).getByRole('textbox').fill('second');
   await page.keyboard.press('Enter');
   await press(page, /^验证手机/);
-  await field('手机号').fill(PHONE);
+  await field('手机号').fill('+86 138-0013 8000');
   await press(page, '发送验证码');
   await submit('短信验证码', await codeFor(PHONE));
   await dialogEnds(page);

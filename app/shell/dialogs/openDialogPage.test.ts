@@ -47,13 +47,16 @@ it('makes a folder in the shown one, and by the main button also chooses it', ()
   click('#make');
   field.value = 'a/b';
   click('#choose');
+  expect(document.querySelector('output')!.textContent).toContain('/');
+  field.value = 'CON';
+  click('#choose');
   list('/home/Trip', 'refused');
   field.value = 'Day 1';
   click('#choose');
   list('/home/Trip/Day 1');
   expect(send.mock.calls).toEqual([
     ['shell:make', '/home/Trip'],
-    ['shell:make', '/home/Trip/a/b'],
+    ['shell:make', '/home/Trip/CON'],
     ['shell:make', '/home/Trip/Day 1'],
     ['shell:answer', ['/home/Trip/Day 1']],
   ]);

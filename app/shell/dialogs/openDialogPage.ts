@@ -81,6 +81,11 @@ function buildOpenDialog({ options, places, start }: OpenDialogFacts): void {
     desktop.send('shell:list', path);
   };
   const make = (): string => {
+    if (field.value.includes('/')) {
+      find('output').textContent = '文件夹名称不能包含“/”';
+      field.focus();
+      return '';
+    }
     const path = `${shown.path.replace(/\/$/, '')}/${field.value}`;
     desktop.send('shell:make', path);
     return path;

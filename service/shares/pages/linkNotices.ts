@@ -1,9 +1,8 @@
-import { html, type Markup } from '../../pages/html';
+import { html } from '../../pages/html';
 import { avatar } from '../../site/avatar';
-import { problemLine, showPage } from '../../site/layout';
+import { problemLine, showOutcome, showPage } from '../../site/layout';
 import type { Visit } from '../../site/visit';
 import type { Share } from '../../store/shares';
-import { linkStyle } from './linkStyle';
 
 /** It tells who shares, and nothing of what. */
 export function showPasswordForm(
@@ -29,7 +28,7 @@ export function showPasswordForm(
     ${problemLine(problem.text)}
     <button class="primary">确定</button>
   </form>`;
-  showPage(visit, `${nickname}的分享`, body, { status: problem.status, style: linkStyle });
+  showPage(visit, `${nickname}的分享`, body, { status: problem.status });
 }
 
 /** Takes the place of the form, which would stay with its last complaint while the browser downloads. */
@@ -37,19 +36,4 @@ export function showDownload(visit: Visit, address: string): void {
   visit.response.setHeader('refresh', `0;url=${address}`);
   const next = html`<a class="button" href="${visit.url.pathname}">返回分享</a>`;
   showOutcome(visit, { status: 200, mark: 'done', text: '开始下载', next });
-}
-
-/** A sign, a line of text, and what can be done next. */
-export function showOutcome(
-  visit: Visit,
-  outcome: { status: number; mark: 'alert' | 'done' | 'busy'; text: string; next?: Markup },
-): void {
-  const { status, mark, text, next = '' } = outcome;
-  const sign = { alert: '!', done: '✓', busy: '…' }[mark];
-  const body = html`<div class="narrow centred">
-    <p class="mark ${mark}" aria-hidden="true">${sign}</p>
-    <h1>${text}</h1>
-    ${next}
-  </div>`;
-  showPage(visit, text, body, { status, style: linkStyle });
 }

@@ -6,6 +6,7 @@ import type { DeliveryPart } from '../../deliveries';
 import { FairTurns } from '../../fairTurns';
 import { html } from '../../pages/html';
 import { Refusal } from '../../refusal';
+import { showOutcome } from '../../site/layout';
 import { forMembers } from '../../site/member';
 import { sendOn, type Routes, type Visit } from '../../site/visit';
 import type { Folder } from '../../store/folders';
@@ -18,7 +19,6 @@ import { NOBODY, taking, type ShareGate } from '../shareGate';
 import { sharePath } from '../shareItem';
 import { pictureAddress, showItems } from './itemsPage';
 import { sendItems } from './linkDownloads';
-import { showOutcome } from './linkNotices';
 import { requireDropFolder, takeUpload } from './linkUploads';
 import { letIn, type LinkVisit } from './linkVisit';
 

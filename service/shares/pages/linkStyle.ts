@@ -1,11 +1,5 @@
 /** The pages of a link, beside the site's look. */
 export const linkStyle = `
-.centred { display: grid; justify-items: center; gap: 8px; padding: 12px 0 4px; text-align: center }
-.centred > :is(.field, .problem, button, .button) { width: 100%; text-align: left }
-.centred > .button { margin-top: 12px }
-.centred > .button + .button { margin-top: 0 }
-.centred > .problem { margin: -8px 0 }
-
 .sharer { flex-wrap: wrap; gap: 14px }
 .sharer > div { flex: 1; min-width: 0 }
 .sharer form { gap: 8px }
@@ -13,7 +7,8 @@ export const linkStyle = `
 .path { margin-top: 20px; font-size: 14px }
 
 @media (max-width: 600px) {
-  .sharer form { display: grid; grid-template-columns: 1fr 1fr; width: 100% }
-  .sharer form :is(.primary, :only-child) { grid-column: span 2; order: -1 }
+  .sharer form { flex-wrap: wrap; width: 100% }
+  .sharer form > * { flex: 1 0 40% }
+  .sharer form > .primary { flex-basis: 100%; order: -1 }
 }
 `;

@@ -1,11 +1,13 @@
 // @vitest-environment happy-dom
 import { beforeEach, expect, it, vi } from 'vitest';
+import { emitter } from '@core/emitter';
 import { store } from '@core/store';
 import { startTestWindow } from '@core/testWindow';
 import { provideDialogs } from '@core/user/windowDialogs';
 import { teamModule } from '@features/team';
 import { navModule } from '@frame/navModule';
 import { resultCodes, resultText, wayOn } from '@protocol/resultCodes';
+import { pause } from '@shared/base/pause';
 import { leadOf, provideLeads, tellFailure, zvToast, type ToastOptions } from '@shared/ui';
 import { leads } from './leads';
 
@@ -49,6 +51,19 @@ it.each(Object.entries(ways))('leads on from %s', (name, [text, action, place]) 
   expect(toast).toMatchObject({ message: text, actionText: action });
   toast!.actionClick!();
   expect([store.state.nav.curModAlias, ...opened].join(' ')).toContain(place);
+});
+
+it('ends its message once the user has got there by another way', async () => {
+  tellFailure({ ret: resultCodes.safeTokenEnded, msg: '' });
+  const [toast] = told as ToastOptions[];
+  const end = vi.fn();
+  void toast!.until!.then(end);
+  emitter.emit('module:recycle:active');
+  await pause(0);
+  expect(end).not.toHaveBeenCalled();
+  emitter.emit('module:safebox:active');
+  await pause(0);
+  expect(end).toHaveBeenCalled();
 });
 
 it("leads to a full team's bin only from the team, and from there to no other", () => {

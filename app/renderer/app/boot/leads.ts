@@ -1,3 +1,4 @@
+import { emitter } from '@core/emitter';
 import { isShown } from '@core/place';
 import { store } from '@core/store';
 import { showView } from '@operations/showView';
@@ -10,7 +11,13 @@ const safebox = { alias: 'safebox', path: '/disk/safebox', name: '保险箱' };
 
 const isInTeam = () => store.state.control.diskMode === 'team';
 const leadTo = (name: string, view: typeof recycle) =>
-  isShown(view.alias) ? undefined : { name, go: () => showView(view, () => {}) };
+  isShown(view.alias)
+    ? undefined
+    : {
+        name,
+        go: () => showView(view, () => {}),
+        onArrival: (tell: () => void) => void emitter.once(`module:${view.alias}:active`, tell),
+      };
 
 /** The team may have been left by the time somebody goes there. */
 function leadToTeamBin() {

@@ -12,9 +12,9 @@ import { followMainProcess } from './mainProcessMessages';
 it('confirms a quit only when the records of the transfers are stored, and then neither writes nor uploads', async () => {
   vi.useFakeTimers();
   const setRenderFinish = vi.fn();
-  const announce = vi.fn(async () => ({}));
+  const preUpload = vi.fn(async () => ({}));
   const main = startTestWindow({
-    'sdk.disk.checkUploadFile': announce,
+    'sdk.disk.checkUploadFile': preUpload,
     'download.setTotalCallback': () => {},
     'sdk.disk.checkDownloadFile': () => new Promise(() => {}),
     'shellUploadService.on': () => {},
@@ -49,5 +49,5 @@ it('confirms a quit only when the records of the transfers are stored, and then 
   await vi.advanceTimersByTimeAsync(5000);
   expect(tasks[0]!.isPause()).toBe(false);
   expect(writeEach).not.toHaveBeenCalled();
-  expect(announce).toHaveBeenCalledOnce();
+  expect(preUpload).toHaveBeenCalledOnce();
 });

@@ -154,7 +154,7 @@ beforeEach(() => {
     'sdk.disk.moveDirFile': change('moveDirFile', done),
     'sdk.disk.copyDirFile': change('copyDirFile', done),
     'sdk.disk.fetchDirPath': () => answer({ items: [{ dir_key: 'top' }] }),
-    'sdk.disk.fetchDirList': () => ({ then() {} }),
+    'sdk.disk.fetchDirList': () => answer({ dir_list: [] }),
     'sdk.disk.addShareLink': change('addShareLink', {}),
     'clipboard.copy': (id: number) => void (copied = id),
     'clipboard.cut': () => {},

@@ -25,6 +25,7 @@ export { useItemList, type ItemList, type ItemListEvents } from './list/itemList
 export { keepFilled } from './list/keepFilled';
 export { leaveKeysToItems } from './list/leaveKeysToItems';
 export { selectForKey } from './list/listBox';
+export { elementOfKey } from './list/placesInView';
 export type { ListColumn, ListHeader, SortChoice } from './list/listHeader';
 export { default as ZvItemBox } from './list/ZvItemBox.vue';
 export { default as ZvList } from './list/ZvList.vue';

@@ -136,6 +136,15 @@ it.each([
   expect([await saving, choicesUnderWay.isThere()]).toEqual([!told.includes('barred'), false]);
 });
 
+it('sends a choice of several settings once, though it is made twice', async () => {
+  const send = vi.fn(async () => {});
+  const choice = () => ({ of: 'it', from: {}, to: { needsLeave: true }, show: () => {}, send });
+  const first = choose(choice()).catch(failureText);
+  await choose(choice());
+  expect(await first).toBe('');
+  expect(send).toHaveBeenCalledOnce();
+});
+
 it('lets no notice count as asked for that comes while something is clicked', async () => {
   let arrive = () => {};
   const notice = asked('ZyvoActGetNotion', {}, () => new Promise<void>((done) => (arrive = done)));

@@ -40,7 +40,9 @@ export async function choose<Value>({ of, from, to, show, send }: Choice<Value>)
   const isLatest = () => line.latest === choice;
   show(to);
   const request = line.turn.then(async () => {
-    if (!isLatest() || (line.held === to && !line.isUnsure)) return;
+    // Some choices are records or dates, and anew each time.
+    const isHeld = JSON.stringify(line.held) === JSON.stringify(to);
+    if (!isLatest() || (isHeld && !line.isUnsure)) return;
     line.isUnsure = true;
     await send(to, line.held as Value);
     line.held = to;

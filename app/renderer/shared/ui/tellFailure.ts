@@ -8,6 +8,8 @@ export interface Lead {
   go: () => void;
   /** It opens beside the message, as soon as the user is free for it. */
   opensItself?: true;
+  /** Calls back once the user has got there, whichever way they took. */
+  onArrival?: (tell: () => void) => void;
 }
 
 export type Leads = Record<WayOn, () => Lead | undefined>;
@@ -48,9 +50,11 @@ export function tellOfFailure(failure: unknown, message: string, duration?: numb
 let endLast = () => {};
 
 /** It waits for the user, who needs no second one, while `owner` lasts: what it leads to ends with that. */
-export function leading({ name, go }: Lead, message: string, owner?: Promise<void>): ToastOptions {
+export function leading(lead: Lead, message: string, owner?: Promise<void>): ToastOptions {
+  const { name, go, onArrival } = lead;
   endLast();
   const until = new Promise<void>((resolve) => (endLast = resolve));
+  onArrival?.(endLast);
   void owner?.then(endLast);
   return { message, actionText: name, actionClick: go, until };
 }

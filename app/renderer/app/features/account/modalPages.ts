@@ -1,8 +1,8 @@
 import { watch } from 'vue';
 import type { JsApiCall } from '@bridge';
-import { here } from '@core/place';
 import { store } from '@core/store';
 import { namespace } from '@shared/base/console';
+import { tellServiceBack } from '@shared/base/returns';
 import { serviceAddress } from '@shared/base/serviceAddress';
 import { bridge } from '@shared/bridge';
 import { zvModalMask } from '@shared/ui';
@@ -87,8 +87,7 @@ function checkAccountAgain(): void {
     (cleaning) => {
       if (cleaning?.user_status === FROZEN) return;
       bridge().app.closeModal();
-      // The service showed nothing while the account was frozen.
-      store.view(here().mod).dispatch('refresh');
+      tellServiceBack();
     },
     { once: true },
   );

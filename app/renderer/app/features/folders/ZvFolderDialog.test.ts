@@ -1,6 +1,9 @@
 // @vitest-environment happy-dom
 import { enableAutoUnmount, flushPromises, mount } from '@vue/test-utils';
 import { afterEach, expect, it, vi } from 'vitest';
+import type { SdkReadbale } from '@bridge';
+import type { DirItem } from '@protocol';
+import { resultCodes } from '@protocol/resultCodes';
 import { FileNode } from '@shared/model/fileNode';
 import { teamAuth } from '@shared/model/teamAuth';
 import { driveSpace } from '@shared/spaces';
@@ -76,3 +79,31 @@ it('offers a new folder only where the user may make one', async () => {
     ['team', false],
   ]);
 });
+
+it.each([
+  ['the list that holds it', 0],
+  ['its own list', 1],
+])(
+  'takes no chosen folder that is gone, nor another in its place, as %s tells',
+  async (_case, teller) => {
+    const lists: Parameters<SdkReadbale<DirItem[]>['then']>[] = [];
+    const listFolders = () => ({ then: (...told: (typeof lists)[0]) => void lists.push(told) });
+    const folder = (name: string) => ({ dir_key: name, dir_name: name });
+    const rootNode = new FileNode(folder('top'));
+    const dialog = mount(ZvFolderDialog, {
+      props: { title: '', rootNode, space: { ...driveSpace, listFolders } },
+    });
+    lists[0]![0]([folder('work'), folder('old')]);
+    await flushPromises();
+    await dialog.findAll('.zv-tree-row')[2]!.trigger('click');
+
+    if (teller === 0) lists[0]![0]([folder('work')]);
+    else lists[1]![1]!({ ret: resultCodes.folderGone, msg: '' });
+    await flushPromises();
+    expect(dialog.findAll('.zv-tree-row').map((row) => row.text())).toEqual(['top', 'work']);
+    const submit = dialog.get<HTMLButtonElement>('.is-primary');
+    expect(submit.element.disabled).toBe(true);
+    await dialog.findAll('.zv-tree-row')[1]!.trigger('click');
+    expect(submit.element.disabled).toBe(false);
+  },
+);

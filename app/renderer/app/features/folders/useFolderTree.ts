@@ -1,11 +1,15 @@
-import { shallowRef } from 'vue';
+import { onScopeDispose, shallowRef } from 'vue';
+import type { SdkError } from '@bridge';
+import type { DirItem } from '@protocol';
+import { resultCodes } from '@protocol/resultCodes';
 import { FileNode } from '@shared/model/fileNode';
 import { placeOf, type Space } from '@shared/spaces';
-import { tellFailure } from '@shared/ui';
+import { showWhile, tellFailure } from '@shared/ui';
 
 /** What the owner of a `ZvTree` has to do: it marks the chosen folder, and lists what is opened. */
 export function useFolderTree<First extends FileNode | undefined>(space: Space, first: First) {
   const chosen = shallowRef<FileNode | First>(first);
+  const closed = new Promise<void>((resolve) => onScopeDispose(resolve));
   return {
     chosen,
 
@@ -17,23 +21,30 @@ export function useFolderTree<First extends FileNode | undefined>(space: Space, 
 
     /** A second answer takes away what only the first one knew. */
     expandDir(folder: FileNode): void {
-      if (folder.isLoadDone()) return;
+      const answers = folder.isLoadDone() ? undefined : space.listFolders?.(placeOf(folder));
+      if (!answers) return;
       let earlier: FileNode[] = [];
-      space.listFolders?.(placeOf(folder)).then(
-        (items) => {
-          const keys = new Set(items.map(({ dir_key }) => dir_key));
-          folder.removeNodes(earlier.filter((node) => !keys.has(node.getId())));
-          earlier = items.map((item) => new FileNode(item));
-          for (const node of earlier) folder.getKid(node.getId())?.update(node);
-          folder.addNodes(earlier);
-          folder.setLoadDone(true);
-        },
-        (error: unknown) => {
-          // What the first answer brought may be old: the next opening asks again.
-          folder.setLoadDone(false);
-          tellFailure(error);
-        },
-      );
+      const take = (items: DirItem[]) => {
+        const keys = new Set(items.map(({ dir_key }) => dir_key));
+        folder.removeNodes(earlier.filter((node) => !keys.has(node.getId())));
+        earlier = items.map((item) => new FileNode(item));
+        for (const node of earlier) folder.getKid(node.getId())?.update(node);
+        folder.addNodes(earlier);
+        folder.setLoadDone(true);
+      };
+      const fail = (error: SdkError) => {
+        // What the first answer brought may be old: the next opening asks again.
+        folder.setLoadDone(false);
+        if (error.ret === resultCodes.folderGone) folder.getParent()?.removeNode(folder);
+        tellFailure(error);
+      };
+      const firstAnswer = new Promise<void>((settle) => {
+        answers.then(
+          (items) => settle(take(items)),
+          (error) => settle(fail(error)),
+        );
+      });
+      void showWhile(Promise.race([firstAnswer, closed]));
     },
   };
 }

@@ -1,3 +1,4 @@
+import { plainPhoneNumber } from '@base/plainPhoneNumber';
 import type { SafeAnswer, SafeStrategy } from '@protocol';
 import { VerifyType } from '@protocol/verifyTypes';
 import { isMail, isPhone } from './entryRules';
@@ -8,9 +9,22 @@ export const MODES = ['telphone', 'mail', 'question'] as const;
 export type Mode = (typeof MODES)[number];
 export type CodeMode = Exclude<Mode, 'question'>;
 
+/** `receiver` turns what was entered into what the service knows. */
 export const channels = {
-  telphone: { type: VerifyType.phone, label: '手机号', codeLabel: '短信验证码', accepts: isPhone },
-  mail: { type: VerifyType.mail, label: '邮箱地址', codeLabel: '邮箱验证码', accepts: isMail },
+  telphone: {
+    type: VerifyType.phone,
+    label: '手机号',
+    codeLabel: '短信验证码',
+    receiver: plainPhoneNumber,
+    accepts: isPhone,
+  },
+  mail: {
+    type: VerifyType.mail,
+    label: '邮箱地址',
+    codeLabel: '邮箱验证码',
+    receiver: (entry: string) => entry,
+    accepts: isMail,
+  },
 };
 
 /** What the steps of a dialog have reported, or what is stored. One code serves phone and mail. */

@@ -20,7 +20,7 @@ import {
 } from '@transfer/offline';
 import { taskRecorder } from '@transfer/records';
 import { TaskQueueState, TaskState, type zvTask, type zvTaskQueue } from '@transfer/tasks';
-import { announceNoMore, BelongTask, zvUploader } from '@transfer/upload';
+import { endPreUploads, BelongTask, zvUploader } from '@transfer/upload';
 import { loadCloudConfig, type Privileges } from '../account/vip';
 import {
   categoryOf,
@@ -189,7 +189,7 @@ const managerModule = defineModule({
       void taskRecorder.flush();
     },
     stopUploads() {
-      announceNoMore();
+      endPreUploads();
     },
     closeRecordList(state) {
       taskRecorder.close();

@@ -1,18 +1,21 @@
 // @vitest-environment happy-dom
 import { mount } from '@vue/test-utils';
 import { expect, it } from 'vitest';
-import { defineComponent, ref } from 'vue';
+import { defineComponent, nextTick, ref } from 'vue';
 import ZvDropButton from './ZvDropButton.vue';
 
-it('has the keyboard again before a chosen entry acts', async () => {
-  let focused: string | null | undefined;
+it.each([
+  ['has the keyboard again before a chosen entry acts', 0, 'BUTTON'],
+  ['leaves the keyboard to the items after a press of the mouse', 1, 'BODY'],
+])('%s', async (_, detail, holder) => {
+  let focused: string | undefined;
   const owner = defineComponent({
     components: { ZvDropButton },
     setup() {
       const isOpen = ref(false);
       const choose = () => {
         isOpen.value = false;
-        focused = document.activeElement?.textContent;
+        focused = document.activeElement?.tagName;
       };
       return { isOpen, choose };
     },
@@ -24,8 +27,10 @@ it('has the keyboard again before a chosen entry acts', async () => {
   await page.get('button').trigger('click');
   const entry = page.get<HTMLElement>('.zv-menu-item');
   entry.element.focus();
-  await entry.trigger('click');
-  expect(focused).toContain('新建');
+  await entry.trigger('click', { detail });
+  expect(focused).toBe(holder);
+  await nextTick();
+  expect(document.activeElement?.tagName).toBe(holder);
 });
 
 it('is opened by Down, stands on its first entry then, and is left by Tab', async () => {

@@ -187,7 +187,7 @@ export class LocalEditSession {
     const { home, downloadContext } = this.space;
     // A team's top folder has the same name as the drive's.
     const place = `${downloadContext.safebox ? '' : '个人云盘的'}“${home.name}”`;
-    const message = `${before}原来的文件夹已不可用，你的版本另存到${place}，名为${now}`;
+    const message = `${before}不能再存入原来的文件夹，你的版本另存到${place}，名为${now}`;
     // What names something of the safebox doesn't wait for its user.
     if (downloadContext.safebox) zvToast.info({ message, duration: 10_000 });
     else zvToast.info({ message, actionText: '知道了', actionClick: () => {} });

@@ -2,6 +2,7 @@ import { shallowRef } from 'vue';
 import { nextTurn } from '@shared/base/inSteps';
 import { pause } from '@shared/base/pause';
 import { bridge } from '@shared/bridge';
+import { zvToast } from '@shared/ui';
 import type { TaskFollower, zvTask } from '../tasks';
 import { taskRecordService, type TaskRecord } from './taskRecordService';
 import { TaskRows } from './taskRows';
@@ -44,6 +45,7 @@ class TaskRecorder {
     isThere: () => this.hasRefused.value,
     save: async () => {
       await this.flush();
+      if (this.hasRefused.value) tellRefusal();
       return !this.hasRefused.value;
     },
   };
@@ -180,12 +182,19 @@ class TaskRecorder {
   }
 
   private lookForRefused(): void {
+    const isKnown = this.hasRefused.value;
     this.hasRefused.value = !this.refused.isEmpty();
+    if (this.hasRefused.value && !isKnown) tellRefusal();
   }
 
   private awaitLater(writing: Promise<unknown>): void {
     this.lastWrite = this.lastWrite.then(() => writing);
   }
+}
+
+function tellRefusal(): void {
+  const message = '传输记录无法保存，退出后未完成的传输不会继续，请检查本机的磁盘空间';
+  zvToast.error({ message, duration: 10_000 });
 }
 
 /** What has come of them is no question any more. */

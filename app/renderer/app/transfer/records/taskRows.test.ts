@@ -2,6 +2,7 @@
 import 'fake-indexeddb/auto';
 import { beforeEach, expect, it, vi } from 'vitest';
 import { startTestWindow } from '@core/testWindow';
+import { zvToast } from '@shared/ui';
 import { taskRecorder, type RecordedTask } from './taskRecorder';
 import { taskRecordService } from './taskRecordService';
 import { TaskRows } from './taskRows';
@@ -50,12 +51,14 @@ it("keeps a bundle that can't be read at a start", async () => {
   expect(await bundled()).toEqual(['a', 'b']);
 });
 
-it('holds up a quit for a task that a full disk refuses', async () => {
+it('says why, and holds up a quit, when a full disk refuses a task', async () => {
+  const say = vi.spyOn(zvToast, 'error').mockReturnValue(undefined);
   const put = vi.spyOn(taskRecordService, 'recordReceiver').mockResolvedValue(false);
   const task = { ...a, isStop: () => false, isDone: () => false } as RecordedTask;
   taskRecorder.follow(task);
   const { unstored } = taskRecorder;
   await taskRecorder.recordNow(task);
+  expect(say).toHaveBeenCalledOnce();
   expect([unstored.isThere(), await unstored.save()]).toEqual([true, false]);
   put.mockRestore();
   expect([await unstored.save(), unstored.isThere()]).toEqual([true, false]);

@@ -15,7 +15,7 @@ export { readItems } from './localSelection';
 export { sortPaths } from './lookUp';
 export { restoreUpload } from './restoreUpload';
 export { TreeTask, type UploadTask } from './treeTask';
-export { announceNoMore, receiveUploadProgress, uploadEngine } from './uploadEngine';
+export { endPreUploads, receiveUploadProgress, uploadEngine } from './uploadEngine';
 export type { Finished, NativeOpenOptions, UploadProcessor } from './uploadRegistry';
 export { UploadWish, type WishOptions } from './uploadWish';
 export { zvUploader, type SubmitOptions } from './zvUploader';

@@ -20,12 +20,12 @@ let isEnding = false;
  * The client quits: what arrived from now on might be recorded nowhere. Changed before the next start, it would
  * come a second time.
  */
-export function announceNoMore(): void {
+export function endPreUploads(): void {
   isEnding = true;
 }
 
 /** After that each file waits for the next run. */
-async function announce<Answer>(send: () => Promise<Answer>): Promise<Answer> {
+async function unlessEnding<Answer>(send: () => Promise<Answer>): Promise<Answer> {
   return isEnding ? new Promise(() => {}) : unasked(send);
 }
 
@@ -52,7 +52,7 @@ export const uploadEngine = {
     teamUin?: number,
     local_path?: string,
   ): Promise<UploadRsp | undefined> =>
-    announce(() =>
+    unlessEnding(() =>
       category === 'sharedir'
         ? shareServices('PERSON').preUploadShareDirFile(item)
         : driveOf(teamUin)
@@ -60,7 +60,7 @@ export const uploadEngine = {
             .checkUploadFile({ ...item, local_path }),
     ),
   notePreUpload: async (item: PreUploadItem) =>
-    (await announce(() => diskServices('PERSON').notePreUpload(item))).file,
+    (await unlessEnding(() => diskServices('PERSON').notePreUpload(item))).file,
   deleteTempFile: (node: FileNode, teamUin?: number): Promise<unknown> =>
     unasked(() => driveOf(teamUin).deleteTempFileList({ fileNodes: [node] })),
   /** Removes the folder that holds the file, if that is one of the local edits' snapshots. */

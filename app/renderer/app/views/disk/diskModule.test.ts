@@ -177,6 +177,22 @@ it('marks a file that is held before its folder is listed anew', async () => {
   expect(store.state.disk!.locatedNode?.getName()).toBe('letter.txt');
 });
 
+it('marks no file once the user has chosen another in its folder', async () => {
+  await open();
+  vi.useFakeTimers();
+  onTestFinished(() => void vi.useRealTimers());
+  delay = 5000;
+  void store.dispatch('disk/locate', { path: [folder('top')], file: 'new.txt' });
+  await vi.advanceTimersByTimeAsync(0);
+  const letter = shown().getKid('letter.txt')!;
+  letter.setSelected(true);
+  drive.top = [...drive.top!, 'new.txt'];
+  onTestFinished(() => void drive.top!.pop());
+  await vi.advanceTimersByTimeAsync(20_000);
+  expect(shown().getKid('new.txt')).toBeDefined();
+  expect(shown().getSelectedKids()).toEqual([letter]);
+});
+
 it('shows pictures while others still arrive each second, though a listing takes longer', async () => {
   await open();
   vi.useFakeTimers();

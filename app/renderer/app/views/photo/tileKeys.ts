@@ -1,3 +1,5 @@
+import { elementOfKey } from '@kit';
+
 /** The arrows, Home and End move the keyboard among the buttons of the grid that hears the key. */
 export function moveAmongTiles(event: KeyboardEvent): void {
   const grid = event.currentTarget as HTMLElement;
@@ -15,5 +17,5 @@ export function moveAmongTiles(event: KeyboardEvent): void {
   const place = places[event.key];
   if (place === undefined) return;
   event.preventDefault();
-  tiles[place]?.focus();
+  elementOfKey(event.key, grid.parentElement!, tiles, from, place)?.focus();
 }

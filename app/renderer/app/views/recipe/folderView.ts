@@ -132,6 +132,7 @@ export function folderView<Own extends object>(options: FolderViewOptions<Folder
     if (!root) return;
     const folder = followPath(root, path);
     const listed = openDirNode(context, folder);
+    for (const other of folder.getSelectedKids()) other.setSelected(false);
     // What is held already needs no answer of the service, only a page that has shown the folder.
     await (file && folder.getKid(file) ? nextTick() : listed);
     void renewPath(state);
@@ -145,8 +146,8 @@ export function folderView<Own extends object>(options: FolderViewOptions<Folder
       await listing(state).loadAll();
     }
     const node = folder.getKid(file);
-    if (!node || !isOpen() || hasGoneOn()) return;
-    for (const other of folder.getSelectedKids()) other.setSelected(false);
+    const hasChosen = folder.getSelectedKids().length > 0;
+    if (!node || !isOpen() || hasGoneOn() || hasChosen) return;
     node.setSelected(true);
     state.locatedNode = node;
   }

@@ -63,7 +63,7 @@ export function useItemView(options: ItemViewOptions): ItemView {
     menuItems: options.menuItems,
     toolbarItems: options.toolbarItems,
     areaItems: () => store.getters[`${alias}/menuItems`] ?? [],
-    run: (entry) => doOperatorAction(entry),
+    run: doOperatorAction,
   });
 
   // Rows and tiles drag the whole selection.

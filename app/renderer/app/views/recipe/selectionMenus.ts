@@ -12,8 +12,8 @@ export interface SelectionMenusOptions<Item extends ListItem, Entry extends Menu
   toolbarItems: (selected: Item[]) => Entry[];
   /** The menu of the empty area, whose methods are actions of the view's module. */
   areaItems?: () => MenuEntry[];
-  /** The user has chosen an entry of either. Until this settles, the same for the same items does nothing. */
-  run: (entry: Entry) => unknown;
+  /** The user has chosen an entry of either for these. Until this settles, the same for the same does nothing. */
+  run: (entry: Entry, items: Item[]) => unknown;
 }
 
 /** The menu and the toolbar of a view's selected items. */
@@ -27,13 +27,12 @@ export function useSelectionMenus<Item extends ListItem, Entry extends MenuEntry
   const toolbarItems = shallowRef<MenuEntry[]>([]);
 
   const underWay = new Map<string | undefined, Item[]>();
-  async function run(entry: Entry): Promise<void> {
+  async function run(entry: Entry, items = selected.value): Promise<void> {
     const { method } = entry;
-    const items = selected.value;
     if (underWay.get(method) === items) return;
     underWay.set(method, items);
     try {
-      await options.run(entry);
+      await options.run(entry, items);
     } finally {
       if (underWay.get(method) === items) underWay.delete(method);
     }
@@ -57,9 +56,11 @@ export function useSelectionMenus<Item extends ListItem, Entry extends MenuEntry
     toolbarItems,
     isToolbarHidden,
     itemContextmenu: (position: Position, byKey = false): void => {
-      if (selected.value.length === 0) return;
+      // The selection may change below the open menu, as when a jump to a file arrives.
+      const items = selected.value;
+      if (items.length === 0) return;
       const additions = byKey ? additionsOf(options.areaItems?.()) : [];
-      const own = options.menuItems(selected.value).map((entry, place, { length }) => {
+      const own = options.menuItems(items).map((entry, place, { length }) => {
         return additions.length > 0 && place === length - 1 ? { ...entry, split: true } : entry;
       });
       zvContextmenu.show({
@@ -72,7 +73,7 @@ export function useSelectionMenus<Item extends ListItem, Entry extends MenuEntry
             store.view(options.alias).dispatch(method as 'refresh');
             return;
           }
-          void run(entry as Entry);
+          void run(entry as Entry, items);
           report.hot(`ctxmenu_${method}`);
         },
       });

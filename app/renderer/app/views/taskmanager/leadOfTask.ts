@@ -1,3 +1,4 @@
+import { store } from '@core/store';
 import { zvHelper } from '@features/account/zvHelper';
 import { openShared } from '@features/share';
 import { isOffline, type ListedTask } from '@features/transfers';
@@ -14,13 +15,24 @@ export function leadOfTask(task: ListedTask): Lead | undefined {
   if (!task.isFail()) return undefined;
   const cause = causeOf(task);
   if (cause.ret === NEEDS_SUPPORT) return { name: '请点击反馈联系我们', go: () => zvHelper.show() };
-  const link = isOffline(task) ? undefined : task.getLink?.();
-  if (!link || cause.ret !== resultCodes.wrongSharePassword) return leadOf(cause);
+  const link = closedLink(task);
+  if (!link) return leadOf(cause);
   const ask = async () => {
-    link.pwd = (await openShared(link.share_key)).pwd;
-    task.changeState(TaskState.IDLE);
+    const { pwd } = await openShared(link.share_key);
+    for (const each of [task, ...store.state.manager!.taskRootNode.getAllTasks()]) {
+      const own = closedLink(each);
+      if (own?.share_key !== link.share_key) continue;
+      own.pwd = pwd;
+      each.changeState(TaskState.IDLE);
+    }
   };
   // There is none when the user gives up.
   const tell = (failure: unknown) => failure && tellFailure(failure);
   return { name: '输入访问密码', go: () => void ask().catch(tell) };
+}
+
+/** Somebody else's link that has got another password since the task began. */
+function closedLink(task: ListedTask) {
+  const isClosed = task.isFail() && causeOf(task).ret === resultCodes.wrongSharePassword;
+  return isClosed && !isOffline(task) ? task.getLink?.() : undefined;
 }

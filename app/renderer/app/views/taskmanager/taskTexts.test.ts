@@ -1,5 +1,6 @@
 // @vitest-environment happy-dom
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import { store } from '@core/store';
 import { startTestWindow } from '@core/testWindow';
 import type { ListedTask } from '@features/transfers';
 import { resultCodes } from '@protocol/resultCodes';
@@ -88,6 +89,23 @@ it('says why a link opens no more whose password was changed', async () => {
   await run(task);
   leadOfTask(task as unknown as ListedTask)!.go();
   await vi.waitFor(() => expect(say).toHaveBeenCalledWith(msg));
+});
+
+it('goes on with all that a link has refused once its new password is given', async () => {
+  const pwd = 'n3wpwd';
+  startTestWindow({ 'relq.invoke': async () => ({ share_key: 'link', pwd }) });
+  const tasks = ['link', 'link', 'another'].map((share_key) => {
+    const link = { share_key, pwd: '' };
+    const ask = () =>
+      link.pwd === pwd ? done() : Promise.reject({ ret: resultCodes.wrongSharePassword });
+    return Object.assign(new File(ask), { getLink: () => link });
+  });
+  const taskRootNode = { getAllTasks: () => tasks };
+  store.registerModule('manager', { state: { taskRootNode } } as never);
+  for (const task of tasks) await run(task);
+  leadOfTask(tasks[0] as unknown as ListedTask)!.go();
+  await vi.advanceTimersByTimeAsync(5000);
+  expect(tasks.map((task) => task.isDone())).toEqual([true, true, false]);
 });
 
 it('says of a finished folder that something was taken out of it, however deep', async () => {

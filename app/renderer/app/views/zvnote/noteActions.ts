@@ -18,7 +18,7 @@ const actions = { share, modifyGroup, remove, revert, removePermently };
 type NoteEntry = MenuEntry<keyof typeof actions>;
 
 const shareEntry: NoteEntry = { name: '分享', icon: 'share', method: 'share' };
-const groupEntry: NoteEntry = { name: '更改分组', icon: 'import', method: 'modifyGroup' };
+const groupEntry: NoteEntry = { name: '更改分组', method: 'modifyGroup' };
 const removeEntry: NoteEntry = { name: '删除', icon: 'trash', method: 'remove' };
 const deletedNoteMenuItems: NoteEntry[] = [
   { name: '还原', icon: 'undo', method: 'revert' },

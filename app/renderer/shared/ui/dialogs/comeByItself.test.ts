@@ -16,8 +16,20 @@ const Question = defineComponent({
   },
 });
 
-beforeEach(() => void vi.useFakeTimers());
-afterEach(() => void vi.useRealTimers());
+/** As in a browser, after all that a click has set off at once, and before any timer. */
+async function postTask(task: () => void): Promise<void> {
+  for (let steps = 0; steps < 50; steps += 1) await Promise.resolve();
+  task();
+}
+
+beforeEach(() => {
+  vi.useFakeTimers();
+  vi.stubGlobal('scheduler', { postTask });
+});
+afterEach(() => {
+  vi.useRealTimers();
+  vi.unstubAllGlobals();
+});
 
 const pass = (milliseconds: number) => vi.advanceTimersByTimeAsync(milliseconds);
 const onScreen = () =>

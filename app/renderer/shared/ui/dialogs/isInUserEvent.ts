@@ -1,6 +1,13 @@
 import { askAgain } from '../../base/gate';
 import { topLayer } from './topLayer';
 
+declare global {
+  // Missing in older browsers.
+  var scheduler:
+    | { postTask(task: () => void, options: { priority: 'user-blocking' }): Promise<void> }
+    | undefined;
+}
+
 const userEvents = [
   'click',
   'dblclick',
@@ -80,10 +87,13 @@ export function endEvent(): void {
 
 function begin(isOfAnswer = false): void {
   const own = (turn = { isOfAnswer });
-  setTimeout(() => {
+  const end = () => {
     if (turn === own) turn = undefined;
     askAgain();
-  });
+  };
+  // On a busy page timers are due already, and what they bring comes by itself.
+  if (globalThis.scheduler) void globalThis.scheduler.postTask(end, { priority: 'user-blocking' });
+  else setTimeout(end);
 }
 
 function follow(event: Event): void {

@@ -2,7 +2,7 @@
 import { expect, it, vi } from 'vitest';
 import './secondClick';
 
-it('keeps the second half of a double click from what the first has opened, and from nothing else', () => {
+it('gives the second half of a double click to what the first has met alone', () => {
   const clicked = vi.fn();
   const add = (name: string) => {
     const button = document.createElement('button');
@@ -14,13 +14,14 @@ it('keeps the second half of a double click from what the first has opened, and 
   const click = (target: Element, detail: number) =>
     target.dispatchEvent(new MouseEvent('click', { detail, bubbles: true, cancelable: true }));
 
+  const below = add('below');
   const tile = add('tile');
   click(tile, 1);
-  const header = add('header');
-  click(header, 2);
+  click(add('opened'), 2);
+  click(below, 2);
   tile.innerHTML = '<b></b>';
   click(tile.firstElementChild!, 2);
-  click(header, 1);
-  click(header, 2);
-  expect(clicked.mock.calls.flat()).toEqual(['tile', 'tile', 'header', 'header']);
+  click(below, 1);
+  click(below, 2);
+  expect(clicked.mock.calls.flat()).toEqual(['tile', 'tile', 'below', 'below']);
 });

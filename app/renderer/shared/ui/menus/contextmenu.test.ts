@@ -55,6 +55,17 @@ it.each(['Enter', 'ArrowRight'])('leads into a sub-menu by %s, and back', (key) 
   expect(document.activeElement!.textContent).toBe('视图');
 });
 
+it('lets the keys go on from the entry under the pointer', () => {
+  const items = ['刷新', '粘贴', '分享'].map((name) => entry(name));
+  zvContextmenu.show({ items, position: { x: 0, y: 0 } });
+  const [, below] = document.querySelectorAll('.zv-menu-item');
+  below!.dispatchEvent(new MouseEvent('mousemove', { bubbles: true }));
+  document.activeElement!.dispatchEvent(
+    new KeyboardEvent('keydown', { key: 'ArrowDown', bubbles: true }),
+  );
+  expect(document.activeElement!.textContent).toBe('分享');
+});
+
 it('stays inside the window', () => {
   const size = { width: 1000, height: 800 };
   const items = Array.from({ length: 10 }, (_, index) => entry(String(index)));

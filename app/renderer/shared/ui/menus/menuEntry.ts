@@ -3,6 +3,7 @@ export interface MenuEntry<Method extends string = string> {
   name: string;
   /** Handed back when the entry is chosen; without one a click does nothing. */
   method?: Method;
+  /** On a toolbar's button. Menus draw only "sel", the tick. */
   icon?: string;
   /** Marks the current choice. */
   selected?: boolean;

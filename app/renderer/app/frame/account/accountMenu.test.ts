@@ -1,0 +1,36 @@
+// @vitest-environment happy-dom
+import { flushPromises, mount } from '@vue/test-utils';
+import { expect, it } from 'vitest';
+import type { Component } from 'vue';
+import { store } from '@core/store';
+import { startTestWindow } from '@core/testWindow';
+import { TeamMember, teamModule } from '@features/team';
+import ZvAccount from './ZvAccount.vue';
+import ZvTeamAccount from './ZvTeamAccount.vue';
+
+it.each<[string, Component]>([
+  ['personal', ZvAccount],
+  ['team', ZvTeamAccount],
+])('%s menu looks for updates and quits where there is no tray', async (_, menu) => {
+  const main = startTestWindow({
+    'app.hasWayBack': () => Promise.resolve(false),
+    'app.checkForUpdate': () => {},
+    'env.version': '5.2',
+    'sdk.user.fetchUserConfig': () => Promise.resolve({}),
+  });
+  const curMember = () => new TeamMember({ member_uin: 1, record_name: 'lin' });
+  if (store.hasModule('team')) store.unregisterModule('team');
+  store.registerModule('team', { ...teamModule, getters: { curMember } });
+  store.state.userInfo.nick_name = 'lin';
+  const account = mount(menu, {
+    global: { plugins: [store], stubs: { ZvAd: true } },
+    attachTo: document.body,
+  });
+  await account.get('button').trigger('click');
+  await flushPromises();
+  const entry = (name: string) =>
+    account.findAll('[role=menuitem]').find((each) => each.text().includes(name));
+  expect(entry('退出')).toBeDefined();
+  await entry('检查更新（当前版本 5.2）')!.trigger('click');
+  expect(main.calls.map(([member]) => member)).toContain('app.checkForUpdate');
+});
