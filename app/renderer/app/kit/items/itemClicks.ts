@@ -1,6 +1,8 @@
 import { watch } from 'vue';
 import type { FileNode } from '@shared/model/fileNode';
 import type { ListItem } from '@shared/model/listItem';
+// Keeps the second half of a double click from an item that the first has brought there.
+import '@shared/ui/dialogs/secondClick';
 
 /** What a row or tile tells its list; the list applies it to the selection or hands it on. */
 export interface ItemEvents<Item = FileNode> {
@@ -66,8 +68,7 @@ export function clickedItem<Item>(
 
 /**
  * Tells the clicks on an item apart. Its name and picture open it at the first click; elsewhere the
- * first click selects and a second one shortly after opens. The second half of a double click that
- * falls on what the first has just opened counts for nothing. What counts is when the user clicked, not
+ * first click selects and a second one shortly after opens. What counts is when the user clicked, not
  * when a busy window gets to it.
  */
 export function createItemClicks<Item extends ListItem>(
@@ -81,14 +82,13 @@ export function createItemClicks<Item extends ListItem>(
     const item = node(event);
     if (item.isTempcreate?.()) return;
     const isSameNode = item === lastNode;
-    if (event.detail > 1 && !isSameNode) return;
     const isSecond = isSameNode && event.timeStamp - lastClick < DOUBLE_CLICK_TIME;
     lastClick = event.timeStamp;
     lastNode = item;
 
     if (event.shiftKey) emit('shiftAndClick', item);
     else if (event.ctrlKey) emit('ctrlAndClick', item);
-    else if (opensAtOnce && (isSecond || event.detail > 1)) return;
+    else if (opensAtOnce && (isSecond || (isSameNode && event.detail > 1))) return;
     else if (isEditing() || hasEndedEdit) emit('blurEditingItem');
     else if (opensAtOnce || isSecond) emit('itemClick', item);
     else emit('singleSelect', item);

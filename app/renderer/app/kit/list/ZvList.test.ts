@@ -306,12 +306,14 @@ it('goes on by keyboard at the first item of another folder, which a held Enter 
   expect(list.emitted('itemClick')).toHaveLength(1);
 });
 
+function clickAt(time: number, { element }: { element: Element }, detail = 0): void {
+  const event = new MouseEvent('click', { bubbles: true, detail });
+  Object.defineProperty(event, 'timeStamp', { value: time });
+  element.dispatchEvent(new MouseEvent('mousedown', { bubbles: true }));
+  element.dispatchEvent(event);
+}
+
 it('opens at once by the name, and elsewhere by the second click', () => {
-  const clickAt = (time: number, { element }: { element: Element }) => {
-    const event = new MouseEvent('click', { bubbles: true });
-    Object.defineProperty(event, 'timeStamp', { value: time });
-    element.dispatchEvent(event);
-  };
   clickAt(1000, rows()[0]!.get('a'));
   clickAt(1200, rows()[0]!.get('a'));
   expect(list.emitted('itemClick')).toHaveLength(1);
@@ -323,13 +325,20 @@ it('opens at once by the name, and elsewhere by the second click', () => {
   expect(list.emitted('itemClick')).toHaveLength(2);
 });
 
-it('opens nothing with the second half of a double click that falls on a new list', async () => {
-  await rows()[0]!.get('a').trigger('click', { detail: 1 });
-  const opened = new FileNode({ dir_key: 'opened', dir_name: '打开的' });
-  opened.addNodes([new FileNode({ dir_key: 'inner', dir_name: '里面的' })]);
-  await list.setProps({ nodeList: opened.getKidNodes() });
-  await rows()[0]!.get('a').trigger('click', { detail: 2 });
-  expect(list.emitted('itemClick')).toHaveLength(1);
+it('opens one folder for each double click, though the next one comes quickly at the same place', async () => {
+  // The browser counts on.
+  for (const [detail, time] of [
+    [1, 0],
+    [2, 150],
+    [3, 600],
+    [3, 750],
+  ] as const) {
+    clickAt(time, rows()[0]!.get('a'), detail);
+    const opened = new FileNode({ dir_key: `opened${time}`, dir_name: '打开的' });
+    opened.addNodes([new FileNode({ dir_key: `inner${time}`, dir_name: '里面的' })]);
+    await list.setProps({ nodeList: opened.getKidNodes() });
+  }
+  expect(list.emitted('itemClick')).toHaveLength(2);
 });
 
 it('keeps a selection that is right-clicked and replaces any other', async () => {

@@ -1,19 +1,25 @@
 // @vitest-environment happy-dom
-import { expect, it, vi } from 'vitest';
+import { beforeEach, expect, it, vi } from 'vitest';
 import './secondClick';
 
-it('gives the second half of a double click to what the first has met alone', () => {
-  const clicked = vi.fn();
-  const add = (name: string) => {
-    const button = document.createElement('button');
-    button.innerHTML = '<i></i>';
-    button.addEventListener('click', () => clicked(name));
-    document.body.append(button);
-    return button;
-  };
-  const click = (target: Element, detail: number) =>
-    target.dispatchEvent(new MouseEvent('click', { detail, bubbles: true, cancelable: true }));
+const clicked = vi.fn();
+beforeEach(() => clicked.mockClear());
 
+function add(name: string): HTMLElement {
+  const button = document.createElement('button');
+  button.innerHTML = '<i></i>';
+  button.addEventListener('click', () => clicked(name));
+  document.body.append(button);
+  return button;
+}
+
+function click(target: Element, detail: number, time = 0): void {
+  const event = new MouseEvent('click', { detail, bubbles: true, cancelable: true });
+  Object.defineProperty(event, 'timeStamp', { value: time });
+  target.dispatchEvent(event);
+}
+
+it('gives the second half of a double click to what the first has met alone', () => {
   const below = add('below');
   const tile = add('tile');
   click(tile, 1);
@@ -24,4 +30,30 @@ it('gives the second half of a double click to what the first has met alone', ()
   click(below, 1);
   click(below, 2);
   expect(clicked.mock.calls.flat()).toEqual(['tile', 'tile', 'below', 'below']);
+});
+
+it('takes no second half for another item that is drawn in the same element', () => {
+  const row = add('row');
+  row.id = 'outer';
+  click(row, 1);
+  row.id = 'inner';
+  click(row, 2);
+  expect(clicked).toHaveBeenCalledTimes(1);
+});
+
+// The browser counts on while clicks at one place follow each other quickly, up to three.
+it.each([
+  ['one double click after the other', [0, 150, 600, 750, 1200, 1350], [0, 600, 1200]],
+  [
+    'an even row of single clicks but for its second',
+    [0, 300, 600, 900, 1200],
+    [0, 600, 900, 1200],
+  ],
+  ['a click in threes', [0, 120, 240], [0]],
+])('tells the halves of %s apart', (_, times, counted) => {
+  times.forEach((time, place) => {
+    const cross = add(String(time));
+    click(cross, Math.min(place + 1, 3), time);
+  });
+  expect(clicked.mock.calls.flat().map(Number)).toEqual(counted);
 });
