@@ -49,7 +49,8 @@ export function pageTurner(
   page: number,
   length: number,
   addressOf: (page: number) => string,
-): Markup {
+): Markup | string {
+  if (total === 0) return '';
   const turn = (to: number, text: string) =>
     to >= 1 && (to < page || (to - 1) * length < total)
       ? html`<a class="button" href="${addressOf(to)}">${text}</a>`

@@ -6,6 +6,8 @@ html { height: 100%; background: #f4f5f7; color: #1d2129; }
 body { margin: 0; font: 15px/1.7 ${textFont}; }
 a[href] { color: #245eeb; }
 .is-framed:has(article) { background: #fff; }
+/* In the client, a dark strip would stand beside the page. */
+.is-framed body::-webkit-scrollbar { background: #f4f5f7; }
 
 .bar { position: sticky; top: 0; z-index: 10; display: flex; align-items: center; gap: 12px;
   height: 60px; padding: 0 20px; background: #fff; box-shadow: 0 1px #e5e8ef; }

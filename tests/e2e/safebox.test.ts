@@ -197,8 +197,8 @@ it('is created, gets another password, and recovers a forgotten one by each meth
   await press(page, '开启保险');
   await enterNewPassword(page, 'first');
   await press(page, '设置安全问题');
-  await press(page, '你小学班主任的名字是？');
-  await press(page, '你小时候的绰号是？');
+  await press(page, /你小学班主任的名字是？$/);
+  await page.getByRole('menuitemradio', { name: '你小时候的绰号是？' }).click();
   await field('问题1的答案').fill('小米');
   expect(await accessibilityFaults(page)).toEqual([]);
   await submit('问题2的答案', '杭州');
