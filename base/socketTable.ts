@@ -30,7 +30,8 @@ export function socketTable(): SocketEntry[] {
 export function socketLines(): string[] {
   return [TABLE, TABLE_OF_IPV6].flatMap((table) => {
     try {
-      return readFileSync(table, 'latin1').split('\n');
+      // Without the head and the end: some sandboxes show an empty table, which tells nothing.
+      return readFileSync(table, 'latin1').split('\n').slice(1, -1);
     } catch {
       return [];
     }

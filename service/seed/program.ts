@@ -6,6 +6,7 @@ import { seedAccount } from './index';
  * `npm run seed [account]`: fills the drive of that account of the local service, or of the one
  * that was created last. An account that isn't there is made.
  */
+// Who asks for help wants no account of that name.
 if (process.argv[2]?.startsWith('-')) {
   console.log('npm run seed [account]: fills its drive, or that of the account created last');
   process.exit();
@@ -13,11 +14,9 @@ if (process.argv[2]?.startsWith('-')) {
 
 const { serviceData, account, password } = readSettings();
 const newPassword = password || newTicket().slice(0, 12);
-const wanted = process.argv[2] || account || undefined;
 
 try {
-  // Who asks for help wants no account of that name.
-  if (wanted?.startsWith('-')) throw new Error('the order is "npm run seed [account]"');
+  const wanted = process.argv[2] || account || undefined;
   const { name, isNew, added, colleague } = await seedAccount(
     serviceData,
     wanted,

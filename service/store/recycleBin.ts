@@ -274,7 +274,8 @@ export class RecycleBin {
   private purgeFiles(entries: number[]): boolean {
     const removed = this.database
       .prepare<[string], number>(
-        `DELETE FROM files WHERE folder IS NULL AND recycled IN (SELECT value FROM json_each(?))
+        // With the "+", so that it doesn't go through the files of all bins each time.
+        `DELETE FROM files WHERE +folder IS NULL AND recycled IN (SELECT value FROM json_each(?))
          RETURNING recycled`,
       )
       .pluck()

@@ -4,7 +4,7 @@ import { emitter } from '@core/emitter';
 import { store } from '@core/store';
 import { startTestWindow } from '@core/testWindow';
 import { provideDialogs } from '@core/user/windowDialogs';
-import { teamModule } from '@features/team';
+import { teamModule, type TeamNode } from '@features/team';
 import { navModule } from '@frame/navModule';
 import { resultCodes, resultText, wayOn } from '@protocol/resultCodes';
 import { pause } from '@shared/base/pause';
@@ -64,6 +64,23 @@ it('ends its message once the user has got there by another way', async () => {
   emitter.emit('module:safebox:active');
   await pause(0);
   expect(end).toHaveBeenCalled();
+});
+
+it("ends the message of a full team in that team's bin alone", () => {
+  const [full, other] = [{}, {}] as TeamNode[];
+  store.commit('control/switchDiskMode', 'team');
+  const tell = vi.fn();
+  const arriveIn = (team: TeamNode) => {
+    store.state.team.curTeamNode = full!;
+    leadOf({ ret: resultCodes.teamSpaceFull })!.onArrival!(tell);
+    store.state.team.curTeamNode = team;
+    emitter.emit('module:teamRecycle:active');
+  };
+  arriveIn(other!);
+  expect(tell).not.toHaveBeenCalled();
+  arriveIn(full!);
+  expect(tell).toHaveBeenCalledOnce();
+  store.state.team.curTeamNode = null;
 });
 
 it("leads to a full team's bin only from the team, and from there to no other", () => {

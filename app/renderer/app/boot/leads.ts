@@ -23,14 +23,15 @@ const leadTo = (name: string, view: typeof recycle) =>
 function leadToTeamBin() {
   const team = store.state.team.curTeamNode;
   const lead = leadTo('清理回收站', teamRecycle);
+  const isInThis = () => isInTeam() && store.state.team.curTeamNode === team;
   return (
     lead && {
       ...lead,
       go() {
-        if (!isInTeam() || store.state.team.curTeamNode !== team)
-          void store.dispatch('team/switchTeam', team);
+        if (!isInThis()) void store.dispatch('team/switchTeam', team);
         lead.go();
       },
+      onArrival: (tell: () => void) => lead.onArrival(() => isInThis() && tell()),
     }
   );
 }

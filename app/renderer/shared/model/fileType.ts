@@ -1,7 +1,5 @@
 import { endingsByType, typeOfEnding } from '@base/fileKinds';
 
-/** From a file's name to its type: the word that chooses its icon, its previewer and its category. */
-
 /** Types with an icon of their own. */
 const IDENTIFIABLE_TYPES =
   'doc xls ppt note vsd pages keynote numbers msg zip pic video flv audio apk pdf txt ipa ps ai font code';
@@ -14,6 +12,7 @@ const identifiableExtensions = new Set(
   IDENTIFIABLE_TYPES.split(' ').flatMap((type) => endingsByType[type]!.split(' ')),
 );
 
+/** From a file's name to its type: the word that chooses its icon, its previewer and its category. */
 export const fileType = {
   /** The lower-case text after the last dot; empty when there is none. */
   getExtByName(name?: string | null): string {
