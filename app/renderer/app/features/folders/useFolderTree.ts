@@ -1,4 +1,4 @@
-import { onScopeDispose, shallowRef } from 'vue';
+import { onScopeDispose, ref, shallowRef } from 'vue';
 import type { SdkError } from '@bridge';
 import type { DirItem } from '@protocol';
 import { resultCodes } from '@protocol/resultCodes';
@@ -9,14 +9,22 @@ import { showWhile, tellFailure } from '@shared/ui';
 /** What the owner of a `ZvTree` has to do: it marks the chosen folder, and lists what is opened. */
 export function useFolderTree<First extends FileNode | undefined>(space: Space, first: First) {
   const chosen = shallowRef<FileNode | First>(first);
+  /** Nothing is marked until the user chooses again. */
+  const isLost = ref(false);
   const closed = new Promise<void>((resolve) => onScopeDispose(resolve));
   return {
     chosen,
+    isLost,
 
     chooseDir(folder: FileNode): void {
       chosen.value?.setSelected(false);
       folder.setSelected(true);
       chosen.value = folder;
+      isLost.value = false;
+    },
+
+    loseDir(): void {
+      isLost.value = true;
     },
 
     /** A second answer takes away what only the first one knew. */
