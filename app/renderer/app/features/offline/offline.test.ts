@@ -188,7 +188,7 @@ it('saves into no folder that was deleted elsewhere, and says so', async () => {
   vi.spyOn(driveSpace, 'listFolders').mockImplementation(
     (place) => listFolders(place) as unknown as SdkReadbale<DirItem[]>,
   );
-  const fileNodes = [new OfflineFileNode({ file_name: 'film' })];
+  const fileNodes = [new OfflineFileNode({ filename: 'film' })];
   const rootNode = new FileNode(folder('top'));
   const dialog = mount(ZvOfflineResult, {
     props: { rootNode, fileNodes, type: 'torrent', name: 'x' },
