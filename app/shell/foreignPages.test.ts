@@ -268,13 +268,19 @@ test('a page that could not be fetched says so, in a window and a frame, and can
   await frame.getByRole('link', again).waitFor({ state: 'detached' });
 });
 
-test.each(['/page', '/locked'])('the close button works on the foreign %s', async (path) => {
+test.each([
+  ['the close button', '/page'],
+  ['the close button', '/locked'],
+  ['Escape', '/locked'],
+])('%s closes the foreign %s', async (way, path) => {
   const window = await openWebPage(`${friend}/first`, { closeButton: '关闭' });
   await window.loadAddress(stranger + path);
   const page = await debuggedPage(stranger + path);
   const width = await window.evaluate<number>('innerWidth');
   await vi.waitFor(async () => {
-    await page.mouse.click(width - 26, 26).catch(() => {});
+    const closing =
+      way === 'Escape' ? page.keyboard.press('Escape') : page.mouse.click(width - 26, 26);
+    await closing.catch(() => {});
     expect(window.isDestroyed).toBe(true);
   }, patiently);
 });

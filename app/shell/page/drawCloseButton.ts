@@ -1,6 +1,10 @@
-/** Lays a close button over a page of the web. Runs beside `watchWebPage`, which hears its click. */
+/** Lays a close button over a page of the web; Escape does the same. Runs beside `watchWebPage`, which hears it. */
 export function drawCloseButton(label: string): void {
   if (window !== top) return;
+  const close = () => dispatchEvent(new Event('shell:close'));
+  addEventListener('keydown', ({ key, isComposing }) => {
+    if (key === 'Escape' && !isComposing) close();
+  });
   addEventListener('DOMContentLoaded', () => {
     const host = document.createElement('div');
     host.style.cssText =
@@ -11,7 +15,7 @@ export function drawCloseButton(label: string): void {
     button.style.cssText = `width: 32px; height: 32px; padding: 0; border: 0; border-radius: 8px;
       cursor: pointer; font: 22px/30px sans-serif; color: #4e5969; background: #ffffffd9`;
     button.textContent = '×';
-    button.addEventListener('click', () => dispatchEvent(new Event('shell:close')));
+    button.addEventListener('click', close);
     host.attachShadow({ mode: 'closed' }).append(button);
     document.documentElement.append(host);
   });

@@ -9,11 +9,11 @@ import { showWhile, tellFailure } from '@shared/ui';
 /** What the owner of a `ZvTree` has to do: it marks the chosen folder, and lists what is opened. */
 export function useFolderTree<First extends FileNode | undefined>(space: Space, first: First) {
   const chosen = shallowRef<FileNode | First>(first);
+  /** Nothing is marked until the user chooses again. */
   const isLost = ref(false);
   const closed = new Promise<void>((resolve) => onScopeDispose(resolve));
   return {
     chosen,
-    /** Somebody has deleted the chosen one: nothing is marked until the user chooses again. */
     isLost,
 
     chooseDir(folder: FileNode): void {
@@ -21,6 +21,10 @@ export function useFolderTree<First extends FileNode | undefined>(space: Space, 
       folder.setSelected(true);
       chosen.value = folder;
       isLost.value = false;
+    },
+
+    loseDir(): void {
+      isLost.value = true;
     },
 
     /** A second answer takes away what only the first one knew. */

@@ -1,16 +1,21 @@
 // @vitest-environment happy-dom
 import 'fake-indexeddb/auto';
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import { mount } from '@vue/test-utils';
 import { nextTick } from 'vue';
 import { store } from '@core/store';
 import { placeIn, startTestWindow } from '@core/testWindow';
 import { registerManager } from '@features/transfers';
-import type { TaskInfo } from '@protocol';
+import type { SdkReadbale } from '@bridge';
+import type { DirItem, TaskInfo } from '@protocol';
+import { resultCodes } from '@protocol/resultCodes';
+import { FileNode } from '@shared/model/fileNode';
 import { driveSpace } from '@shared/spaces';
 import { zvToast } from '@shared/ui';
-import type { OfflineTask } from '@transfer/offline';
+import { OfflineFileNode, type OfflineTask } from '@transfer/offline';
 import { start } from './offlineFlow';
 import { binb2hex } from './offlineParser';
+import ZvOfflineResult from './ZvOfflineResult.vue';
 
 const announce = vi.hoisted(() => vi.fn());
 vi.mock('@core/changes', () => ({ announce }));
@@ -172,6 +177,36 @@ it('gives up what the user has cancelled while the service looks at it', async (
   await passTime(1000);
   expect(asked('OdDelTaskItem')).toEqual([{ task_id: ['7'] }]);
   expect(document.querySelector('[role=dialog]')).toBeNull();
+});
+
+it('saves into no folder that was deleted elsewhere, and says so', async () => {
+  const folder = (name: string) => ({ dir_key: name, dir_name: name });
+  const listFolders = ({ dirKey }: { dirKey: string }) =>
+    dirKey === 'old'
+      ? Promise.reject({ ret: resultCodes.folderGone, msg: '' })
+      : Promise.resolve(dirKey === 'top' ? [folder('old'), folder('work')] : []);
+  vi.spyOn(driveSpace, 'listFolders').mockImplementation(
+    (place) => listFolders(place) as unknown as SdkReadbale<DirItem[]>,
+  );
+  const fileNodes = [new OfflineFileNode({ filename: 'film' })];
+  const rootNode = new FileNode(folder('top'));
+  const dialog = mount(ZvOfflineResult, {
+    props: { rootNode, fileNodes, type: 'torrent', name: 'x' },
+  });
+  const chooseRow = async (row: number) => {
+    await dialog.findAll('.zv-tree-row')[row]!.trigger('click');
+    await passTime(0);
+  };
+  const save = dialog.get<HTMLButtonElement>('.is-primary').element;
+  await dialog.get('.offline-place button').trigger('click');
+  await passTime(0);
+  await chooseRow(1);
+  expect(dialog.get('.offline-place').text()).toContain('文件夹不存在或已被删除');
+  expect(save.disabled).toBe(true);
+  await chooseRow(1);
+  expect(dialog.get('.offline-place').text()).toContain('top\\work');
+  expect(save.disabled).toBe(false);
+  dialog.unmount();
 });
 
 it('keeps a refused choice, and says why', async () => {

@@ -275,6 +275,27 @@ it.each([
   await store.dispatch('manager/clearAll');
 });
 
+it('goes on with a download from the safebox that was refused before its password was given', async () => {
+  let refusal: number = resultCodes.safeTokenEnded;
+  startTestWindow({
+    ...answers,
+    'relq.invoke': () => Promise.reject({ ret: refusal, msg: '' }),
+    'sdk.disk.checkDownloadFile': () => Promise.reject({ ret: refusal, msg: '' }),
+  });
+  const safebox = { namespaced: true, state: () => ({ loginTimeout: true }) };
+  store.registerModule('safebox', safebox as never);
+  onTestFinished(() => store.unregisterModule('safebox'));
+  const nodeOf = (name: string) => [new FileNode({ file_id: name, filename: name })];
+  const [own] = zvDownload.submitDownload('/to', nodeOf('own'), { safebox: true });
+  const [hidden] = zvDownload.submitDownload('/to', nodeOf('hidden'));
+  store.commit('manager/addTasks', [own!, hidden!]);
+  const refusals = () => [own!, hidden!].map((task) => task.isFail() && task.getErrorInfo().ret);
+  await expect.poll(refusals).toEqual([refusal, refusal]);
+  refusal = resultCodes.fileGone;
+  Object.assign(store.state.safebox!, { loginTimeout: false });
+  await expect.poll(refusals).toEqual([resultCodes.fileGone, resultCodes.safeTokenEnded]);
+});
+
 it('writes no name of the safebox into the records, and has it again after a restart', async () => {
   const write = vi.spyOn(taskRecordService, 'recordReceiver');
   onTestFinished(() => write.mockRestore());

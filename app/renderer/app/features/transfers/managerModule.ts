@@ -1,5 +1,5 @@
 import { markRaw, type Raw } from 'vue';
-import { resultCodes } from '@protocol/resultCodes';
+import { resultCodes, type RefusalCode } from '@protocol/resultCodes';
 import { announce } from '@core/changes';
 import { defineModule } from '@core/defineModule';
 import { emitter } from '@core/emitter';
@@ -178,8 +178,10 @@ const managerModule = defineModule({
       openPath(state, [task as ListedParent]);
     },
     passwordGiven(state) {
-      const tasks = [...state.awaitingPassword].filter((task) => task.isPause() || task.isFail());
-      state.awaitingPassword.clear();
+      const { awaitingPassword: waiting } = state;
+      for (const task of state.taskRootNode.getAllTasks()) if (isLockedOut(task)) waiting.add(task);
+      const tasks = [...waiting].filter((task) => task.isPause() || task.isFail());
+      waiting.clear();
       for (const task of tasks) task.changeState(TaskState.IDLE);
     },
     exitMutiTask(state) {
@@ -212,7 +214,7 @@ const managerModule = defineModule({
       }
       for (const queue of queuesOf(state)) queue.updateTaskstate();
       // The user has signed in again since.
-      for (const task of open) if (hasLostSession(task)) task.restart();
+      for (const task of open) if (hasFailedBy(resultCodes.sessionEnded, task)) task.restart();
       state.isRestored = true;
     },
     /** Resolves when records and service know what became of the tasks. */
@@ -322,10 +324,16 @@ const managerModule = defineModule({
   },
 });
 
-function hasLostSession(task: zvTask): boolean {
+function hasFailedBy(code: RefusalCode, task: zvTask): boolean {
   if (!task.isFail()) return false;
-  const isOwn = task.getErrorInfo().ret === resultCodes.sessionEnded;
-  return isOwn || task.getSubTasks().some(hasLostSession);
+  const isOwn = task.getErrorInfo().ret === code;
+  return isOwn || task.getSubTasks().some((child) => hasFailedBy(code, child));
+}
+
+/** A download from the safebox that went on after a restart, when nobody had opened it yet. */
+function isLockedOut(task: ListedTask): boolean {
+  if (isOffline(task) || task.getBizType() !== 'download' || !isOfSafebox(task)) return false;
+  return hasFailedBy(resultCodes.safeTokenEnded, task);
 }
 
 function current(state: State): State {
