@@ -691,10 +691,9 @@ it('takes the new password of a link for all that was restored from it', async (
     (task) => task.toRecord(),
   );
   const [restored, other] = records.map((record) => restoreDownload(record)!);
-  const linkOf = (task: DownloadTask) => task['options_'].protocol!;
-  linkOf(restored!).pwd = 'new';
+  restored!.getLink()!.pwd = 'new';
   const all = [other, ...restored!.getSubTasks()] as DownloadTask[];
-  expect(all.map((task) => linkOf(task).pwd)).toEqual(['new', 'new']);
+  expect(all.map((task) => task.getLink()!.pwd)).toEqual(['new', 'new']);
 });
 
 it('goes on with a folder of a share link whose password the service has forgotten', async () => {

@@ -60,6 +60,11 @@ export class FileTask extends zvTask {
     return this.options_.savePath;
   }
 
+  /** Of what comes by somebody else's link. */
+  getLink(): DownloadOptions['protocol'] {
+    return this.options_.protocol;
+  }
+
   getCategory(): ReturnType<typeof categoryOf> {
     return categoryOf(this.options_);
   }

@@ -72,6 +72,11 @@ export class TreeTask extends FolderTask {
     return this.options_.savePath;
   }
 
+  /** Of what comes by somebody else's link. */
+  getLink(): DownloadOptions['protocol'] {
+    return this.options_.protocol;
+  }
+
   getCategory(): ReturnType<typeof categoryOf> {
     return categoryOf(this.options_);
   }
