@@ -80,7 +80,7 @@ it("ends the message of a full team in that team's bin alone", () => {
   expect(tell).not.toHaveBeenCalled();
   arriveIn(full!);
   expect(tell).toHaveBeenCalledOnce();
-  store.state.team.curTeamNode = null;
+  store.state.team.curTeamNode = undefined;
 });
 
 it("leads to a full team's bin only from the team, and from there to no other", () => {
