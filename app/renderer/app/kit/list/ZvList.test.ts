@@ -326,12 +326,12 @@ it('opens at once by the name, and elsewhere by the second click', () => {
 });
 
 it('opens one folder for each double click, though the next one comes quickly at the same place', async () => {
-  // The browser counts on.
+  // The browser counts on, up to three.
   for (const [detail, time] of [
     [1, 0],
     [2, 150],
     [3, 600],
-    [3, 750],
+    [1, 750],
   ] as const) {
     clickAt(time, rows()[0]!.get('a'), detail);
     const opened = new FileNode({ dir_key: `opened${time}`, dir_name: '打开的' });

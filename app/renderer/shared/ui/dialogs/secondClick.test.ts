@@ -3,7 +3,10 @@ import { beforeEach, expect, it, vi } from 'vitest';
 import './secondClick';
 
 const clicked = vi.fn();
-beforeEach(() => clicked.mockClear());
+beforeEach(() => {
+  click(document.body, 2, -10_000);
+  clicked.mockClear();
+});
 
 function add(name: string): HTMLElement {
   const button = document.createElement('button');
@@ -41,7 +44,7 @@ it('takes no second half for another item that is drawn in the same element', ()
   expect(clicked).toHaveBeenCalledTimes(1);
 });
 
-// The browser counts on while clicks at one place follow each other quickly, up to three.
+// The browser counts on while clicks at one place follow each other quickly, up to three, and then anew.
 it.each([
   ['one double click after the other', [0, 150, 600, 750, 1200, 1350], [0, 600, 1200]],
   [
@@ -53,7 +56,7 @@ it.each([
 ])('tells the halves of %s apart', (_, times, counted) => {
   times.forEach((time, place) => {
     const cross = add(String(time));
-    click(cross, Math.min(place + 1, 3), time);
+    click(cross, (place % 3) + 1, time);
   });
   expect(clicked.mock.calls.flat().map(Number)).toEqual(counted);
 });

@@ -14,7 +14,7 @@ interface FirstClick {
 }
 
 let first: FirstClick | undefined;
-let latest = 0;
+let latest: MouseEvent | undefined;
 let isStray = false;
 
 /** The second half of a double click was meant for what the first has met, not for what that has brought there. */
@@ -25,14 +25,21 @@ function ignoreSecondClick(event: MouseEvent): void {
   event.preventDefault();
 }
 
-function isMeant({ detail, timeStamp: time, target }: MouseEvent): boolean {
+/** The browser counts quick clicks at one place up to three, and then from one again. */
+function goesOn({ detail, timeStamp, screenX, screenY }: MouseEvent): boolean {
+  if (detail > 1 || latest?.detail !== 3) return detail > 1;
+  const way = Math.hypot(screenX - latest.screenX, screenY - latest.screenY);
+  return timeStamp - latest.timeStamp <= DOUBLE_CLICK_TIME && way <= 4;
+}
+
+function isMeant(event: MouseEvent): boolean {
+  const { timeStamp: time, target } = event;
   if (!(target instanceof Element)) return true;
   const control = target.closest(CONTROLS) ?? target;
   const id = control.closest('[id]')?.id;
-  const pause = detail > 1 ? time - latest : Infinity;
-  latest = time;
-  const isSecond =
-    detail > 1 && first && time - first.time <= DOUBLE_CLICK_TIME && pause * FASTER < first.pause;
+  const pause = latest && goesOn(event) ? time - latest.timeStamp : Infinity;
+  latest = event;
+  const isSecond = first && time - first.time <= DOUBLE_CLICK_TIME && pause * FASTER < first.pause;
   if (isSecond) return control === first!.control && id === first!.id;
   first = { time, pause, control, id };
   return true;
