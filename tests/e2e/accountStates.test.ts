@@ -97,6 +97,12 @@ it('covers an account that is frozen while the client runs, at its next wish, wh
   await order('state mira frozen');
   await page.getByPlaceholder('搜索全部').fill('diary');
   await page.keyboard.press('Enter');
+  // The client may ask for the service's notices before or after the space was taken away.
+  const warning = page.getByRole('dialog', { name: '空间不足' });
+  void warning
+    .getByLabel('关闭')
+    .click()
+    .catch(() => {});
   const frozen = await webWindow(page, '/vip_frozen');
   await order('space mira 2MB');
   await clickAway(button(frozen, '我已清理'));

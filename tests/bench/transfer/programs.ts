@@ -1,4 +1,5 @@
 import { fork, type ChildProcess } from 'node:child_process';
+import { cpSync } from 'node:fs';
 import { dirname, join, resolve } from 'node:path';
 import { fileURLToPath } from 'node:url';
 import { build } from 'vite';
@@ -38,6 +39,8 @@ export async function buildPrograms(): Promise<void> {
       },
     },
   });
+  // The service's pages take their look from the client's.
+  cpSync(join(root, 'app/static/styles'), join(out, 'static/styles'), { recursive: true });
 }
 
 /** The client's transfer services; they report time, memory and blocks of the event loop. */
