@@ -1,7 +1,7 @@
 import { onScopeDispose, ref, shallowRef } from 'vue';
 import type { SdkError } from '@bridge';
 import type { DirItem } from '@protocol';
-import { resultCodes } from '@protocol/resultCodes';
+import { resultCodes, resultText } from '@protocol/resultCodes';
 import { FileNode } from '@shared/model/fileNode';
 import { placeOf, type Space } from '@shared/spaces';
 import { showWhile, tellFailure } from '@shared/ui';
@@ -9,22 +9,22 @@ import { showWhile, tellFailure } from '@shared/ui';
 /** What the owner of a `ZvTree` has to do: it marks the chosen folder, and lists what is opened. */
 export function useFolderTree<First extends FileNode | undefined>(space: Space, first: First) {
   const chosen = shallowRef<FileNode | First>(first);
-  /** Nothing is marked until the user chooses again. */
-  const isLost = ref(false);
+  /** Why nothing is marked until the user chooses again. */
+  const loss = ref('');
   const closed = new Promise<void>((resolve) => onScopeDispose(resolve));
   return {
     chosen,
-    isLost,
+    loss,
 
     chooseDir(folder: FileNode): void {
       chosen.value?.setSelected(false);
       folder.setSelected(true);
       chosen.value = folder;
-      isLost.value = false;
+      loss.value = '';
     },
 
     loseDir(): void {
-      isLost.value = true;
+      loss.value = resultText(resultCodes.folderGone);
     },
 
     /** A second answer takes away what only the first one knew. */
