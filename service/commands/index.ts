@@ -39,7 +39,7 @@ import { libraryListingCommands } from './libraryListing';
 import { listingCommands } from './listing';
 import { encodedSteps, encodeInTurns } from './longAnswer';
 import { readRequest } from './readRequest';
-import { recycleBinCommands } from './recycleBin';
+import { recycleBinClearing, recycleBinCommands } from './recycleBin';
 import { recycleBinListingCommands } from './recycleBinListing';
 import { AnswerMemory, Repetitions } from './repetitions';
 
@@ -64,7 +64,7 @@ export function startDrive(core: ServiceCore): ServicePart[] {
         libraryCommands,
         recycleBinCommands,
       ]),
-      slowCommands: joinCommands([listingCommands, recycleBinListingCommands]),
+      slowCommands: joinCommands([listingCommands, recycleBinClearing, recycleBinListingCommands]),
     },
   ];
 }

@@ -97,6 +97,16 @@ it.each([
   expect(await whatShows()).toEqual({ files, bytes, entries });
 });
 
+it('counts what is cleared as free at once, and nothing of it twice', async () => {
+  const early = service.addFile(top.key, 'early', 5);
+  bin().putFile(early, 60_000);
+  const clearing = bin().clearAll((await deleteTree()).space);
+  const nothing = { files: 0, bytes: 0, entries: 0 };
+  do expect(await whatShows()).toEqual(nothing);
+  while (!clearing.next().done);
+  expect(await whatShows()).toEqual(nothing);
+});
+
 it('shows nothing of a copy before it is whole, and drops it when its target goes', async () => {
   const target = service.store.folders.add(top, 'target');
   const copy = copyItems(actor, batch(), target.key, 'copied');

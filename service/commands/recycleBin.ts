@@ -6,7 +6,7 @@ import type { DriveFile } from '../store/files';
 import type { Folder } from '../store/folders';
 import { requireFolder, spaceOfHead } from './access';
 import { resultOf } from './changes';
-import type { CommandContext, Commands } from './command';
+import type { CommandContext, Commands, SlowCommands } from './command';
 import { checkDepth } from './folders';
 import { checkRoom } from './room';
 
@@ -58,18 +58,22 @@ export const recycleBinCommands = {
       ),
     };
   },
+} satisfies Commands;
 
-  *DiskRecycleClear(context, { latest_dtime }) {
-    const { folders, recycleBin } = context.store;
-    const space = spaceOfHead(context, 'manage');
-    const top = folders.byId(space.top_folder)!;
-    context.rights.record(context.caller, { action: 'cleared', item: top });
-    const clearing = recycleBin.clearAll(space.id, latest_dtime);
-    context.keepAnswer({});
-    yield* clearing;
+export const recycleBinClearing = {
+  async DiskRecycleClear(context, { latest_dtime }) {
+    const { commits, folders, recycleBin } = context.store;
+    const clearing = await commits.run(() => {
+      const space = spaceOfHead(context, 'manage');
+      const top = folders.byId(space.top_folder)!;
+      context.rights.record(context.caller, { action: 'cleared', item: top });
+      context.keepAnswer({});
+      return recycleBin.clearAll(space.id, latest_dtime);
+    });
+    await commits.atLeastBegin(clearing);
     return {};
   },
-} satisfies Commands;
+} satisfies SlowCommands;
 
 function* withResults<Named>(
   context: CommandContext,

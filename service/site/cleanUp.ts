@@ -58,11 +58,9 @@ export const cleanUpRoutes: Routes = {
     });
     if (visit.form.has('clear')) {
       const drive = store.spaces.driveOf(caller.uin).id;
-      await store.commits.inSlices(
-        (function* () {
-          yield* store.recycleBin.clearAll(drive, Number(visit.form.get('clear')) || undefined);
-        })(),
-      );
+      const until = Number(visit.form.get('clear')) || undefined;
+      const clear = () => store.recycleBin.clearAll(drive, until);
+      await store.commits.atLeastBegin(await store.commits.run(clear));
     }
     sendOn(visit, visit.url.pathname + visit.url.search);
   }),

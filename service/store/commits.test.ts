@@ -63,3 +63,18 @@ it('lets a new work pass the long ones', async () => {
   await Promise.all([long(), long(), long()].map((work) => commits.inSlices(work)));
   expect(await passing).toBe(10);
 });
+
+it('answers for what shows as done while the rest of it follows', async () => {
+  let isOver = false;
+  function* long() {
+    while (!isOver) {
+      time += 1000;
+      yield;
+    }
+    add('last');
+  }
+  await commits.atLeastBegin(long());
+  expect(committed()).toEqual([]);
+  isOver = true;
+  await expect.poll(committed).toEqual(['last']);
+});

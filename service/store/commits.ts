@@ -1,3 +1,4 @@
+import { setTimeout as pause } from 'node:timers/promises';
 import type { Database } from './database';
 import { SLICE_TIME, WaitingWorks } from './waitingWorks';
 
@@ -6,6 +7,9 @@ import { SLICE_TIME, WaitingWorks } from './waitingWorks';
  * change the store, and the process may die.
  */
 export type Steps<Result = void> = Generator<void, Result, void>;
+
+/** Milliseconds for which somebody waits for what shows as done. */
+const PATIENCE = 1000;
 
 interface Waiting {
   work: () => unknown;
@@ -49,6 +53,14 @@ export class Commits {
     let step = await this.run(slice);
     while (!step.done) step = await this.enqueue(this.waiting.continued, slice);
     return step.value;
+  }
+
+  /**
+   * For what shows as done before its first step: nobody waits long for the rest. What fails later is left
+   * to the next tidying.
+   */
+  atLeastBegin(steps: Steps): Promise<void> {
+    return Promise.race([this.inSlices(steps), pause(PATIENCE, undefined, { ref: false })]);
   }
 
   private enqueue<Result>(queue: Waiting[], work: () => Result): Promise<Result> {

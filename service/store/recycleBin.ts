@@ -289,8 +289,6 @@ export class RecycleBin {
   /** A folder stays, empty but with its levels, while something is in the bin that was deleted from it. */
   private purgeSome(entry: number): void {
     const remove = (statement: string) => this.database.prepare(statement).run(entry).changes;
-    const files = `DELETE FROM files WHERE id IN (
-      SELECT id FROM files WHERE recycled = ? LIMIT ${ITEMS_OF_STEP})`;
     const emptyFolders = `DELETE FROM folders WHERE id IN (
       SELECT id FROM folders AS own
       WHERE recycled = ? AND NOT EXISTS (SELECT 1 FROM folders WHERE parent = own.id)
@@ -299,8 +297,22 @@ export class RecycleBin {
       ORDER BY id DESC LIMIT ${ITEMS_OF_STEP})`;
     const emptyEntry = `DELETE FROM recycle_bin
       WHERE id = ? AND NOT EXISTS (SELECT 1 FROM folders WHERE recycled = recycle_bin.id)`;
-    if (remove(files) === ITEMS_OF_STEP || remove(emptyFolders) > 0) return;
+    if (this.purgeFilesWithin(entry) === ITEMS_OF_STEP || remove(emptyFolders) > 0) return;
     if (remove(emptyEntry) === 0) this.setState(entry, 'restored');
+  }
+
+  /** The entry tells the size of what is left. */
+  private purgeFilesWithin(entry: number): number {
+    const sizes = this.database
+      .prepare<[number], number>(
+        `DELETE FROM files WHERE id IN (
+           SELECT id FROM files WHERE recycled = ? LIMIT ${ITEMS_OF_STEP}) RETURNING size`,
+      )
+      .pluck()
+      .all(entry);
+    const bytes = sizes.reduce((sum, size) => sum + size, 0);
+    this.database.prepare('UPDATE recycle_bin SET size = size - ? WHERE id = ?').run(bytes, entry);
+    return sizes.length;
   }
 
   private setState(entry: number, state: RecycleEntry['state']): void {

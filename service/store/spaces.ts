@@ -20,6 +20,10 @@ export interface Space {
   files: number;
 }
 
+/** Bytes of a space, without what was cleared and only waits to be freed. */
+export const USED_SPACE = `(spaces.used_space - (SELECT coalesce(sum(size), 0) FROM recycle_bin
+  WHERE recycle_bin.space = spaces.id AND state = 'cleared'))`;
+
 export class Spaces {
   private readonly noteBytes: NoteBytes;
 
@@ -64,7 +68,7 @@ export class Spaces {
     const bytes = this.database
       .prepare(
         `WITH target AS (SELECT * FROM spaces WHERE id = @id),
-           charged AS (SELECT spaces.id, spaces.used_space FROM target JOIN spaces USING (owner)
+           charged AS (SELECT spaces.id, ${USED_SPACE} AS used_space FROM target JOIN spaces USING (owner)
              WHERE spaces.id = @id OR coalesce(spaces.total_space, target.total_space) IS NULL)
          SELECT coalesce(target.total_space, accounts.total_space)
            - (SELECT total(used_space) FROM charged)
@@ -87,7 +91,7 @@ export class Spaces {
   usedBy(uin: number): number {
     const bytes = this.database
       .prepare<[number]>(
-        'SELECT coalesce(sum(used_space), 0) FROM spaces WHERE owner = ? AND total_space IS NULL',
+        `SELECT coalesce(sum(${USED_SPACE}), 0) FROM spaces WHERE owner = ? AND total_space IS NULL`,
       )
       .pluck()
       .get(uin) as number;

@@ -24,7 +24,7 @@ import { memberCommands } from './memberCommands';
 import { newTeamRoutes } from './newTeamPage';
 import { noticeCommands } from './notices';
 import { PhoneProofs } from './phoneProofs';
-import { teamRecycleBinCommands, teamRecycleBinListing } from './recycleBinCommands';
+import { slowTeamRecycleBinCommands, teamRecycleBinCommands } from './recycleBinCommands';
 import { teamCommands } from './teamCommands';
 import { teamRule } from './teamRule';
 import { verifyCommands } from './verifyCodes';
@@ -50,7 +50,7 @@ export function startTeams(core: ServiceCore, roads: ServicePart[]): ServicePart
       invitationCommands(core),
       verifyCommands(core, phoneProofs),
       logCommands,
-      teamRecycleBinListing,
+      slowTeamRecycleBinCommands,
     ]),
     roads: pageRoads(core, {
       ...newTeamRoutes,

@@ -5,6 +5,7 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { setTimeout as delay } from 'node:timers/promises';
 import { fileURLToPath } from 'node:url';
+import Sqlite from 'better-sqlite3';
 import { commandNumbers, encodeRequest } from '@protocol';
 import { browserCookie, openSession, post, type TestUser } from '../../service/testing';
 import { COMMON, fillDrive, RARE } from './growth/fillDrive';
@@ -93,18 +94,22 @@ async function measureDrive(files: number): Promise<{ costs: Costs; waits: Costs
     for (const [name, work] of Object.entries(works))
       waits[name] = await longestWait(other, work());
     const clear = () => user.command('DiskRecycleClear', {});
-    await least(
-      'clearing the recycle bin, ms',
-      async () => {
-        waits['clearing the recycle bin'] = await longestWait(other, clear());
-      },
-      1,
-    );
+    const clearing = least('clearing the recycle bin, ms', clear, 1);
+    const emptying = clearing.then(() => untilEmptied(dataFolder));
+    waits['clearing the recycle bin'] = await longestWait(other, emptying);
     return { costs, waits };
   } finally {
     await service.stop();
     rmSync(dataFolder, { recursive: true, force: true });
   }
+}
+
+/** The service answers before it has freed a large bin. */
+async function untilEmptied(dataFolder: string): Promise<void> {
+  const database = new Sqlite(join(dataFolder, 'drive.db'), { readonly: true });
+  const entry = database.prepare('SELECT 1 FROM recycle_bin LIMIT 1');
+  while (entry.get()) await delay(100);
+  database.close();
 }
 
 /** How long it takes until a library is current again after another client's change, and the memory for it. */
