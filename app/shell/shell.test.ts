@@ -406,6 +406,34 @@ async function answerBy(page: Page, button: string): Promise<void> {
     .catch(() => {});
 }
 
+test('a double click that closes its window does nothing to the one below', async () => {
+  const preload = `window.clicks = 0; addEventListener('click', () => (clicks += 1));
+    new BroadcastChannel('clicks').onmessage = () => (window.isTold = true);`;
+  const open = async (name: string) => {
+    const each = shell.createWindow({ name, preload }) as ChromiumWindow;
+    await each.loadPage('plain/index.html');
+    return each;
+  };
+  const [below, above] = [await open('below'), await open('above')];
+  const begin = Date.now() / 1000;
+  async function click(each: ChromiumWindow, after: number): Promise<void> {
+    const [left, top] = await each.evaluate<[number, number]>('[screenX, screenY]');
+    const place = { x: 300 - left, y: 300 - top, button: 'left', clickCount: 1 };
+    for (const type of ['mousePressed', 'mouseReleased']) {
+      const event = { type, ...place, timestamp: begin + after };
+      await each['page']!.session.send('Input.dispatchMouseEvent', event);
+    }
+  }
+  await click(above, 0);
+  await vi.waitFor(async () => expect(await below.evaluate('window.isTold')).toBe(true));
+  above.destroy();
+  await click(below, 0.3);
+  expect(await below.evaluate('clicks')).toBe(0);
+  await click(below, 0.9);
+  expect(await below.evaluate('clicks')).toBe(1);
+  below.destroy();
+});
+
 /** The page whose address has this part, as an outside debugger sees it. */
 async function debuggedPage(part: string): Promise<Page> {
   const browser = await chromium.connectOverCDP(`http://127.0.0.1:${opened.debugPort}`);

@@ -1,5 +1,6 @@
 import { installDesktop, type PageSettings } from './desktop';
 import { createOutbox } from './outbox';
+import { holdDoubleClicks } from './holdDoubleClicks';
 import { locateFiles } from './locateFiles';
 import { createRemote } from './remoteObjects';
 import { watchWindow } from './watchWindow';
@@ -10,6 +11,7 @@ import { watchWindow } from './watchWindow';
  */
 export function pageScript(settings: PageSettings, preload: string): string {
   return `if (window === top && (${visitOf})()) {
+${callInPage(holdDoubleClicks)}
 ${callInPage(installDesktop, `(${visitOf})()`, JSON.stringify(settings), `{ createOutbox: ${createOutbox}, createRemote: ${createRemote}, locateFiles: ${locateFiles}, watchWindow: ${watchWindow} }`)}
 ${preload}
 }`;

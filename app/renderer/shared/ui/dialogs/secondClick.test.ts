@@ -44,6 +44,15 @@ it('takes no second half for another item that is drawn in the same element', ()
   expect(clicked).toHaveBeenCalledTimes(1);
 });
 
+it('leaves open what a double click has opened', () => {
+  const menu = add('menu');
+  menu.setAttribute('aria-expanded', 'false');
+  click(menu, 1);
+  click(menu, 2, 150);
+  click(menu, 1, 900);
+  expect(clicked).toHaveBeenCalledTimes(2);
+});
+
 // The browser counts on while clicks at one place follow each other quickly, up to three, and then anew.
 it.each([
   ['one double click after the other', [0, 150, 600, 750, 1200, 1350], [0, 600, 1200]],

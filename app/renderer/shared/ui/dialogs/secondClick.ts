@@ -3,6 +3,8 @@ const DOUBLE_CLICK_TIME = 500;
 const FASTER = 1.5;
 /** What is clicked as a whole, though its inside may change. */
 const CONTROLS = 'a, button, label, [role], [tabindex]';
+/** They undo at the second click what the first has done: a menu would go as it comes. */
+const TOGGLES = '[aria-expanded], [aria-pressed]';
 
 interface FirstClick {
   time: number;
@@ -40,7 +42,7 @@ function isMeant(event: MouseEvent): boolean {
   const pause = latest && goesOn(event) ? time - latest.timeStamp : Infinity;
   latest = event;
   const isSecond = first && time - first.time <= DOUBLE_CLICK_TIME && pause * FASTER < first.pause;
-  if (isSecond) return control === first!.control && id === first!.id;
+  if (isSecond) return control === first!.control && id === first!.id && !control.matches(TOGGLES);
   first = { time, pause, control, id };
   return true;
 }
