@@ -1,6 +1,6 @@
 import { afterAll, beforeAll, expect, it } from 'vitest';
 import { archive } from '../seed/contents';
-import { startTestService, type TestService, type TestUser } from '../testing';
+import { startTestService, TEST_PASSWORD, type TestService, type TestUser } from '../testing';
 
 let service: TestService;
 let user: TestUser;
@@ -67,6 +67,19 @@ it.each([
   expect(response.headers.get('location')).toBe(status === 302 ? s_url : null);
   query.set('clientkey', 'guessed');
   expect((await jump(query)).headers.get('set-cookie')).toBeNull();
+});
+
+it('sends whoever came by another of its names on by that one', async () => {
+  const there = service.address.replace('127.0.0.1', 'localhost');
+  const s_url = `${there}/callback/kesh_login_ok`;
+  const leadsOn = async (path: string, query: Record<string, string>, options: RequestInit) => {
+    const address = `${there}${path}?${new URLSearchParams({ s_url, ...query })}`;
+    return (await fetch(address, { ...byHand, ...options })).headers.get('location');
+  };
+  const { uin, web_st: clientkey } = user.tickets;
+  expect(await leadsOn('/zvclient_jump', { clientuin: String(uin), clientkey }, {})).toBe(s_url);
+  const body = new URLSearchParams({ account: 'reader', password: TEST_PASSWORD });
+  expect(await leadsOn('/cgi-bin/xlogin', {}, { method: 'POST', body })).toBe(s_url);
 });
 
 it.each([

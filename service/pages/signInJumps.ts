@@ -39,7 +39,7 @@ function signInForOnce({ core, request }: Visit, ticket: string): Ticket | undef
 
 function jump(visit: Visit, given: Ticket | undefined, isMeant: (uin: number) => boolean): void {
   const { core, request, response, url } = visit;
-  const target = trustedAddress(core, url.searchParams.get('s_url') ?? url.searchParams.get('u1'));
+  const target = trustedAddress(visit, url.searchParams.get('s_url') ?? url.searchParams.get('u1'));
   // Who loads the page anew while it is on its way sends the spent ticket again.
   const candidates = [given, browserTicket(core, request)];
   const ticket = candidates.find((each) => each && isMeant(each.uin));

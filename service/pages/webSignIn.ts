@@ -68,8 +68,11 @@ export function signInNamed(
   return isOwnLead(request, core) ? core.store.tickets.find(purpose, ticket ?? '') : undefined;
 }
 
-/** Only pages of ours; nobody is sent on to a foreign site. */
-export function trustedAddress(core: ServiceCore, address: string | null): string | undefined {
-  const isOurs = address && isWebAddress(address) && isOwnPage(address, core);
+/** Only pages of ours, by whichever name the visitor came; nobody is sent on to a foreign site. */
+export function trustedAddress(
+  { core, request }: { core: ServiceCore; request: IncomingMessage },
+  address: string | null,
+): string | undefined {
+  const isOurs = address && isWebAddress(address) && isOwnPage(address, core, request.headers.host);
   return isOurs ? new URL(address).href : undefined;
 }

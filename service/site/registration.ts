@@ -22,7 +22,7 @@ export const registrationRoutes: Routes = {
       if (error instanceof SignInError) return showForm(visit, error);
       throw error;
     }
-    sendOn(visit, trustedAddress(core, url.searchParams.get('s_url')) ?? '/disk');
+    sendOn(visit, trustedAddress(visit, url.searchParams.get('s_url')) ?? '/disk');
   },
 };
 

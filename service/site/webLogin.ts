@@ -126,7 +126,7 @@ function signInClient({ core, request, response }: Visit, { uin, session }: Tick
 }
 
 function goOn(visit: Visit): void {
-  sendOn(visit, trustedAddress(visit.core, visit.url.searchParams.get('s_url')) ?? '/disk');
+  sendOn(visit, trustedAddress(visit, visit.url.searchParams.get('s_url')) ?? '/disk');
 }
 
 function tellSignedIn(visit: Visit, message: 'kesh_login_ok' | 'tl_login_ok'): void {

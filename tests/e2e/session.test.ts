@@ -137,7 +137,10 @@ it('signs in again in place, and goes on with all that was under way', async () 
   await page.keyboard.type('half ');
   service.store.database.exec("DELETE FROM tickets WHERE purpose <> 'machine'");
   goOn();
+  const answer = faults.hold('DiskUserInfoGet');
   await signInAgain(page);
+  await page.getByText('正在处理').waitFor();
+  answer();
   await page.locator('.ql-editor').click();
   await page.keyboard.type('written');
   await page.getByText('half written').first().waitFor();

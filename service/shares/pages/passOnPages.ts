@@ -11,7 +11,7 @@ export const passOnRoutes: Routes = {
 
 function showPassOn(visit: Visit, title: string): void {
   const query = visit.url.searchParams;
-  const address = trustedAddress(visit.core, query.get('url'));
+  const address = trustedAddress(visit, query.get('url'));
   if (!address) return showMessage(visit, 400, '链接无效');
   const body = html`<div class="narrow stack">
     <h1>${title}</h1>
