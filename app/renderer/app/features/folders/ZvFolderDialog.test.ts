@@ -107,3 +107,21 @@ it.each([
     expect(submit.element.disabled).toBe(false);
   },
 );
+
+it('tells of a new folder that is made only once the dialog is closed', async () => {
+  let make = (_made: DirItem) => {};
+  const made = new Promise<DirItem>((resolve) => (make = resolve));
+  const rootNode = new FileNode({ dir_key: 'root', dir_name: 'root' });
+  rootNode.setLoadDone(true);
+  const onCreateDir = vi.fn();
+  const dialog = mount(ZvFolderDialog, {
+    props: { title: '', rootNode, space: { ...driveSpace, createDir: () => made }, onCreateDir },
+    attachTo: document.body,
+  });
+  await dialog.get('.zv-dialog-link').trigger('click');
+  await dialog.get('input').trigger('keydown', { key: 'Enter' });
+  dialog.unmount();
+  make({ dir_key: 'new', dir_name: 'new' });
+  await flushPromises();
+  expect(onCreateDir).toHaveBeenCalledWith({ dir_key: 'new', dir_name: 'new' }, 'root');
+});
