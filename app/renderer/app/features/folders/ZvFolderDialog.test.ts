@@ -125,3 +125,29 @@ it('tells of a new folder that is made only once the dialog is closed', async ()
   await flushPromises();
   expect(onCreateDir).toHaveBeenCalledWith({ dir_key: 'new', dir_name: 'new' }, 'root');
 });
+
+it.each(['the new one', 'its list'])(
+  'takes a folder along in which a new one is being named, when %s is refused as it is gone',
+  async (refused) => {
+    const gone = { ret: resultCodes.folderGone, msg: '' };
+    const lists: Parameters<SdkReadbale<DirItem[]>['then']>[] = [];
+    const listFolders = () => ({ then: (...told: (typeof lists)[0]) => void lists.push(told) });
+    const createDir = () => Promise.reject(gone);
+    const rootNode = new FileNode({ dir_key: 'top', dir_name: 'top' });
+    const dialog = mount(ZvFolderDialog, {
+      props: { title: '', rootNode, space: { ...driveSpace, listFolders, createDir } },
+      attachTo: document.body,
+    });
+    lists[0]![0]([{ dir_key: 'old', dir_name: 'old' }]);
+    await flushPromises();
+    await dialog.findAll('.zv-tree-row')[1]!.trigger('click');
+    await dialog.get('.zv-dialog-link').trigger('click');
+    if (refused === 'its list') lists[1]![1]!(gone);
+    else await dialog.get('input').trigger('keydown', { key: 'Enter' });
+    await flushPromises();
+    const rows = dialog.findAll('.zv-tree-row');
+    expect(rows.map((row) => row.text())).toEqual(['top']);
+    await rows[0]!.trigger('click');
+    expect(dialog.get<HTMLButtonElement>('.is-primary').element.disabled).toBe(false);
+  },
+);

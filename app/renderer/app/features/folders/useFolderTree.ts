@@ -11,10 +11,20 @@ export function useFolderTree<First extends FileNode | undefined>(space: Space, 
   const chosen = shallowRef<FileNode | First>(first);
   /** Why nothing is marked until the user chooses again. */
   const loss = ref('');
+  let isClosed = false;
   const closed = new Promise<void>((resolve) => onScopeDispose(resolve));
+  void closed.then(() => (isClosed = true));
+
+  /** Tells why the folder wasn't listed, or took no new one. It goes when that was deleted elsewhere. */
+  function refuse(folder: FileNode, error: SdkError): void {
+    if (error.ret === resultCodes.folderGone) folder.getParent()?.removeNode(folder);
+    tellFailure(error);
+  }
+
   return {
     chosen,
     loss,
+    refuse,
 
     chooseDir(folder: FileNode): void {
       chosen.value?.setSelected(false);
@@ -43,8 +53,7 @@ export function useFolderTree<First extends FileNode | undefined>(space: Space, 
       const fail = (error: SdkError) => {
         // What the first answer brought may be old: the next opening asks again.
         folder.setLoadDone(false);
-        if (error.ret === resultCodes.folderGone) folder.getParent()?.removeNode(folder);
-        tellFailure(error);
+        if (!isClosed) refuse(folder, error);
       };
       const firstAnswer = new Promise<void>((settle) => {
         answers.then(

@@ -6,6 +6,7 @@ import { failureText } from '@shared/base/failureText';
 import { report } from '@shared/base/report';
 import { bridge } from '@shared/bridge';
 import { FileNode } from '@shared/model/fileNode';
+import { asWish } from '@shared/requests/asked';
 import { namespace as diskServices } from '@shared/requests/diskServices';
 import { zvToast } from '@shared/ui';
 import { tellUnlessGivenUp, type SavedShare } from '../share';
@@ -64,7 +65,8 @@ async function saveAndPlay(place: Place, shareKey: string, sharePwd?: string): P
   }
   emitter.emit('operator:action', 'saveShared', {
     payload: { shareKey, sharePwd },
-    finish: (saved: SavedShare) => void playSaved(saved, place).catch(logFailure),
+    // The copying may have taken minutes.
+    finish: (saved: SavedShare) => void asWish(() => playSaved(saved, place)).catch(logFailure),
   });
 }
 

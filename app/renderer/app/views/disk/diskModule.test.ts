@@ -144,6 +144,15 @@ it('puts an uploaded file ahead of the files, and lists another folder anew when
   expect(names()).toEqual(['other.txt']);
 });
 
+it('lists a folder anew in which an upload takes the name of a file that is gone', async () => {
+  await open();
+  onTestFinished(() => void (drive.top = ['work', 'home', 'letter.txt']));
+  drive.top = ['work', 'home', 'other'];
+  const fileInfo = { file_id: 'other', filename: 'letter.txt' };
+  await store.dispatch('disk/insertFileNode', { fileInfo, destDirKey: 'top' });
+  await vi.waitFor(() => expect(names()).toEqual(['work', 'home', 'other']));
+});
+
 it('keeps the items of a folder that has changed until its new list is there', async () => {
   await open();
   const letter = shown().getKid('letter.txt');
