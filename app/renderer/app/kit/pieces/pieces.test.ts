@@ -4,6 +4,7 @@ import { beforeEach, describe, expect, it, vi } from 'vitest';
 import { nextTick } from 'vue';
 import { startTestWindow } from '@core/testWindow';
 import { FileNode } from '@shared/model/fileNode';
+import '@shared/ui/dialogs/secondClick';
 import { keywordHighlighter } from './keywordHighlighter';
 import { pagerRow } from './pagerRow';
 import ZvBreadcrumb from './ZvBreadcrumb.vue';
@@ -103,11 +104,25 @@ describe('search history', () => {
     expect(await (await openBar()).entries()).toEqual([]);
   });
 
+  it('forgets one keyword for a double click on its cross', async () => {
+    const { bar, search, entries } = await openBar();
+    for (const keyword of ['a', 'b', 'c']) await search(keyword);
+    await entries();
+    for (const detail of [1, 2]) {
+      const { element } = bar.get('.zv-search-bar-history .zv-menu-item button');
+      for (const type of ['mousedown', 'click']) {
+        element.dispatchEvent(new MouseEvent(type, { detail, bubbles: true, cancelable: true }));
+      }
+      await nextTick();
+    }
+    expect(await entries()).toEqual(['b', 'a']);
+  });
+
   it('stays cleared when the box still holds a keyword', async () => {
     const { bar, search, entries } = await openBar();
     await search('a');
     await entries();
-    await bar.get('.zv-menu-heading button').trigger('mousedown');
+    await bar.get('.zv-menu-heading button').trigger('click');
     bar.get('input').element.blur();
     expect(await entries()).toEqual([]);
     expect(await (await openBar()).entries()).toEqual([]);
