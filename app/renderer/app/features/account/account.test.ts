@@ -77,7 +77,7 @@ it.each([
 it('leads from the notice of a full drive to what frees space', async () => {
   startTestWindow();
   const go = vi.fn();
-  provideLeads({ recycleBin: () => ({ name: '清理回收站', go }) } as Leads);
+  provideLeads({ recycleBin: () => ({ name: '清理回收站', go }) } as Partial<Leads> as Leads);
   const notice = mount(SpaceEmergency, { global: { plugins: [store] } });
   await notice.get('.is-primary').trigger('click');
   expect(notice.emitted('close')).toHaveLength(1);

@@ -71,7 +71,7 @@ it.each([
 });
 
 it('says what is refused in a folder, and leads on, while the rest is still under way', async () => {
-  provideLeads({ recycleBin: () => ({ name: '清理回收站', go() {} }) } as Leads);
+  provideLeads({ recycleBin: () => ({ name: '清理回收站', go() {} }) } as Partial<Leads> as Leads);
   const full = () => Promise.reject({ ret: resultCodes.noSpaceLeft, msg: '空间不足' });
   const top = folder(folder(...files(2, full), new File(() => new Promise(() => {}))));
   await run(top);
