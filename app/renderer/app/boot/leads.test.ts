@@ -2,10 +2,11 @@
 import { beforeEach, expect, it, vi } from 'vitest';
 import { emitter } from '@core/emitter';
 import { store } from '@core/store';
-import { startTestWindow } from '@core/testWindow';
+import { placeIn, startTestWindow } from '@core/testWindow';
 import { provideDialogs } from '@core/user/windowDialogs';
 import { teamModule, type TeamNode } from '@features/team';
 import { navModule } from '@frame/navModule';
+import { createDocument } from '@operations/createDocument';
 import { resultCodes, resultText, wayOn } from '@protocol/resultCodes';
 import { pause } from '@shared/base/pause';
 import { leadOf, provideLeads, tellFailure, zvToast, type ToastOptions } from '@shared/ui';
@@ -51,6 +52,11 @@ it.each(Object.entries(ways))('leads on from %s', (name, [text, action, place]) 
   expect(toast).toMatchObject({ message: text, actionText: action });
   toast!.actionClick!();
   expect([store.state.nav.curModAlias, ...opened].join(' ')).toContain(place);
+});
+
+it('leads on where the window knows by itself that a document has no room', () => {
+  createDocument('mdoc', placeIn());
+  expect(told).toMatchObject([{ message: '存储空间已满', actionText: '清理回收站' }]);
 });
 
 it('ends its message once the user has got there by another way', async () => {

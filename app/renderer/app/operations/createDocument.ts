@@ -1,9 +1,10 @@
+import { resultCodes } from '@protocol/resultCodes';
 import { serviceAddress } from '@shared/base/serviceAddress';
 import { announce } from '@core/changes';
 import { spaceAt, type Place } from '@core/place';
 import { store } from '@core/store';
 import { driveSpace } from '@shared/spaces';
-import { zvToast } from '@shared/ui';
+import { tellFailure } from '@shared/ui';
 
 const TIME_TO_CREATE = 4000;
 
@@ -11,7 +12,9 @@ const TIME_TO_CREATE = 4000;
 export function createDocument(type: 'mdoc' | 'mxls' | 'doc' | 'xls', place: Place): void {
   const { userInfo } = store.state;
   const { mod, team } = place;
-  if (!team && store.getters['userInfo/spaceNotEnough']) return zvToast.error('存储空间已满');
+  if (!team && store.getters['userInfo/spaceNotEnough']) {
+    return tellFailure({ ret: resultCodes.noSpaceLeft, msg: '存储空间已满' });
+  }
   const folder = ['disk', 'teamFile'].includes(mod) ? place.folder : undefined;
   const pdirKey = folder ? folder.getId() : (userInfo.main_dir_key ?? '');
   const query = new URLSearchParams({

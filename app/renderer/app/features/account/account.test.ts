@@ -1,11 +1,14 @@
 // @vitest-environment happy-dom
+import { mount } from '@vue/test-utils';
 import { afterEach, expect, it, onTestFinished, vi } from 'vitest';
 import type { JsApiCall } from '@bridge';
+import { store } from '@core/store';
 import { startTestWindow } from '@core/testWindow';
-import { mountAtPageEnd } from '@shared/ui';
+import { mountAtPageEnd, provideLeads, type Leads } from '@shared/ui';
 import { faultOfFirst, faultOfNext } from './indepPassword';
 import { showNotion } from './modalPages';
 import { useServiceMessages } from './serviceMessages';
+import SpaceEmergency from './SpaceEmergency.vue';
 import { loadCloudConfig } from './vip';
 
 afterEach(() => void vi.useRealTimers());
@@ -69,6 +72,16 @@ it.each([
   expect(closeModal).toHaveBeenCalledTimes(closings);
   tell('closed');
   expect(document.querySelector('.zv-modal-mask')).toBeNull();
+});
+
+it('leads from the notice of a full drive to what frees space', async () => {
+  startTestWindow();
+  const go = vi.fn();
+  provideLeads({ recycleBin: () => ({ name: '清理回收站', go }) } as Partial<Leads> as Leads);
+  const notice = mount(SpaceEmergency, { global: { plugins: [store] } });
+  await notice.get('.is-primary').trigger('click');
+  expect(notice.emitted('close')).toHaveLength(1);
+  expect(go).toHaveBeenCalledOnce();
 });
 
 it("keeps the membership's tables through failures, and answers at once when it has any", async () => {

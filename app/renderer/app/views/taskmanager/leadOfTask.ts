@@ -5,14 +5,14 @@ import { isOffline, type ListedTask } from '@features/transfers';
 import { resultCodes } from '@protocol/resultCodes';
 import { leadOf, tellFailure, type Lead } from '@shared/ui';
 import { TaskState } from '@transfer/tasks';
-import { causeOf } from './taskTexts';
+import { causeOf, hasFailures } from './taskTexts';
 
 /** A failure that the user can do nothing about. */
 const NEEDS_SUPPORT = 2002021;
 
-/** Where the user can do something about a task's failure. */
+/** Where the user can do something about a task's failure, or those in a folder that is still under way. */
 export function leadOfTask(task: ListedTask): Lead | undefined {
-  if (!task.isFail()) return undefined;
+  if (!task.isFail() && !(task.isRunning() && hasFailures(task))) return undefined;
   const cause = causeOf(task);
   if (cause.ret === NEEDS_SUPPORT) return { name: '请点击反馈联系我们', go: () => zvHelper.show() };
   const link = closedLink(task);

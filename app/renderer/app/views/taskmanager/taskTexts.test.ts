@@ -4,7 +4,7 @@ import { store } from '@core/store';
 import { startTestWindow } from '@core/testWindow';
 import type { ListedTask } from '@features/transfers';
 import { resultCodes } from '@protocol/resultCodes';
-import { zvToast } from '@shared/ui';
+import { provideLeads, zvToast, type Leads } from '@shared/ui';
 import { FILE_GRAPH, FolderTask, zvTask, zvTaskQueue, type TaskState } from '@transfer/tasks';
 import { headerTexts } from './headerTexts';
 import { leadOfTask } from './leadOfTask';
@@ -68,6 +68,15 @@ it.each([
   const top = folder(...children());
   await run(top);
   expect(textOf(top)).toBe(text);
+});
+
+it('says what is refused in a folder, and leads on, while the rest is still under way', async () => {
+  provideLeads({ recycleBin: () => ({ name: '清理回收站', go() {} }) } as Partial<Leads> as Leads);
+  const full = () => Promise.reject({ ret: resultCodes.noSpaceLeft, msg: '空间不足' });
+  const top = folder(folder(...files(2, full), new File(() => new Promise(() => {}))));
+  await run(top);
+  expect(textOf(top)).toBe('上传中 0/1 · 2个文件 上传失败：空间不足');
+  expect(leadOfTask(top as unknown as ListedTask)?.name).toBe('清理回收站');
 });
 
 it.each([

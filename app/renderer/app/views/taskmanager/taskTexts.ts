@@ -24,7 +24,10 @@ export function statusText(task: ListedTask): string {
       return `准备${verb}`;
     case TaskState.RUNNING:
       if (!(task instanceof ParentTask)) return `${verb}中`;
-      return `${verb}中 ${task.getDoneTaskCount()}/${task.getSubTotalTaskCount()}`;
+      return [
+        `${verb}中 ${task.getDoneTaskCount()}/${task.getSubTotalTaskCount()}`,
+        ...(hasFailures(task) ? [failuresWithin(task, verb)] : []),
+      ].join(' · ');
     case TaskState.PAUSE:
       return '已暂停';
     case TaskState.FAIL:
@@ -65,25 +68,38 @@ export function canRetry(task: ListedTask): boolean {
   return !(task instanceof UploadWish && task.isLost);
 }
 
+/** Of a folder that is still under way, too: the rest may take long, and be refused for the same reason. */
+export function hasFailures(task: ListedTask | zvTask): boolean {
+  if (isOffline(task)) return task.isFail();
+  return task.getFailedFileCount() + task.getFailedFolderCount() > 0;
+}
+
 /** Why it has failed. Of a folder, that is what keeps the first of its failed items back, however deep. */
 export function causeOf(task: ListedTask | zvTask): ErrorInfo {
-  const failed = isOffline(task) ? undefined : task.getSubTasks().find((child) => child.isFail());
+  const failed = isOffline(task) ? undefined : task.getSubTasks().find(hasFailures);
   return failed ? causeOf(failed) : task.getErrorInfo();
 }
 
-function failureText(task: ListedTask, verb: string): string {
-  const { ret, msg: told = '' } = causeOf(task);
+function reasonOf(task: ListedTask): { ret?: number; msg: string } {
+  const { ret, msg = '' } = causeOf(task);
   // Another machine has moved it, and no password brings it back into the drive.
   const isHidden = ret === resultCodes.safeTokenEnded && !isOffline(task) && isOfDrive(task);
-  const msg = isHidden ? '已移入保险箱' : told;
+  return { ret, msg: isHidden ? '已移入保险箱' : msg };
+}
+
+function failuresWithin(task: ListedTask & ParentTask, verb: string): string {
+  const { msg } = reasonOf(task);
+  const [files, folders] = [task.getFailedFileCount(), task.getFailedFolderCount()];
+  const counts = [files > 0 && `${files}个文件`, folders > 0 && `${folders}个文件夹`];
+  return `${counts.filter(Boolean).join('、')} ${verb}失败${msg && `：${msg}`}`;
+}
+
+function failureText(task: ListedTask, verb: string): string {
+  const { ret, msg } = reasonOf(task);
   const code = ret ? `[${ret}]` : '';
   if (!(task instanceof ParentTask)) {
     return `${verb}错误 ${msg.includes(String(ret)) ? '' : code}${msg}`;
   }
-  if (task.getSubErrTaskCount() > 0) {
-    const [files, folders] = [task.getFailedFileCount(), task.getFailedFolderCount()];
-    const counts = [files > 0 && `${files}个文件`, folders > 0 && `${folders}个文件夹`];
-    return `${counts.filter(Boolean).join('、')} ${verb}失败${msg && `：${msg}`}`;
-  }
+  if (task.getSubErrTaskCount() > 0) return failuresWithin(task, verb);
   return msg ? code + msg : `${verb}错误`;
 }
