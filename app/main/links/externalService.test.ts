@@ -62,6 +62,14 @@ it.each([
   expect(opened[1]).toBe(address);
 });
 
+it('opens one page for the clicks that come while its ticket is awaited', async () => {
+  const { external, opened } = create(kesh);
+  await Promise.all([external.open(service), external.open(service)]);
+  expect(opened).toHaveLength(1);
+  await external.open(service);
+  expect(opened).toHaveLength(2);
+});
+
 it('tells the address, without any ticket, when no browser opens it', async () => {
   const { external, said } = create(kesh);
   await external.open(`${service}/unopened`);

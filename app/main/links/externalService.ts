@@ -43,6 +43,8 @@ export function createExternalService(parts: ExternalServiceParts): ExternalServ
   const { system, dialogs, serviceAddress, trustedSites, feedbackSite } = parts;
   const { platform = process.platform } = parts;
   const { host } = new URL(serviceAddress);
+  /** Addresses for which a ticket is awaited. Who sees nothing happen clicks again, and wants one page. */
+  const awaited = new Set<string>();
 
   async function buildExternalUrl(address: string, withoutLogin = false): Promise<string> {
     if (withoutLogin || !isOnHost(address, [host, ...trustedSites], true)) {
@@ -65,13 +67,16 @@ export function createExternalService(parts: ExternalServiceParts): ExternalServ
   return {
     buildExternalUrl,
     async open(address, frameName) {
-      if (!isWebAddress(address)) return;
+      if (!isWebAddress(address) || awaited.has(address)) return;
+      awaited.add(address);
       let built = address;
       try {
         built = await buildExternalUrl(address, frameName === 'NotLogin');
         logger.info(`[external service] open url: ${address}`);
       } catch (error) {
         logger.error(`[external service] open url: ${textOf(error)}`);
+      } finally {
+        awaited.delete(address);
       }
       await system.openExternal(built, built !== address).catch(() => {
         logger.error("[external service] the system's browser can't be opened");

@@ -37,6 +37,7 @@ export interface ViewActions {
   insertFileNode: Takes<{ fileInfo: DirItem | FileItem; destDirKey: string }>;
   moveToDir: Takes<string>;
   copyToDir: Takes<string>;
+  relistSoon: Takes<string>;
   /** Marks these items as cut, and no others. */
   cut: Takes<FileNode[]>;
   clearCut: Plain;

@@ -175,21 +175,27 @@ it.each(['disk', 'safebox'] as const)(
 it.each([
   ['beside the one that it was to replace', 'a(1)', [['a在云端已有变动，你的版本另存为a(1)']]],
   ['alone, for the one that it was to replace was deleted', 'a', []],
-])('speaks of two versions only when a file comes %s', async (_how, filename, messages) => {
-  openWindow({
-    'sdk.disk.checkUploadFile': () =>
-      Promise.resolve({ file_exist: true, file_id: 'new', filename }),
-  });
-  const toast = vi.spyOn(zvToast, 'info').mockImplementation(() => undefined as never);
-  const [task] = await uploadBack(destDir, [localFile()], {
-    ...{ mod: 'disk', key: filename, uploadContext: { category: 'disk' } },
-    replaced: { file_id: 'old', file_sha: ['old'] },
-  });
-  await expect.poll(() => task!.getState(), patiently).toBe('done');
-  expect(toast.mock.calls.map(([options]) => [(options as { message: string }).message])).toEqual(
-    messages,
-  );
-});
+])(
+  'lists anew, but speaks of two versions only when a file comes %s',
+  async (_how, filename, messages) => {
+    const relistSoon = vi.fn((_context: unknown, _key: string) => {});
+    standIn('disk', { actions: { insertFileNode() {}, relistSoon } });
+    openWindow({
+      'sdk.disk.checkUploadFile': () =>
+        Promise.resolve({ file_exist: true, file_id: 'new', filename }),
+    });
+    const toast = vi.spyOn(zvToast, 'info').mockImplementation(() => undefined as never);
+    const [task] = await uploadBack(destDir, [localFile()], {
+      ...{ mod: 'disk', key: filename, uploadContext: { category: 'disk' } },
+      replaced: { file_id: 'old', file_sha: ['old'] },
+    });
+    await expect.poll(() => task!.getState(), patiently).toBe('done');
+    expect(toast.mock.calls.map(([options]) => [(options as { message: string }).message])).toEqual(
+      messages,
+    );
+    expect(relistSoon.mock.lastCall?.[1]).toBe('open');
+  },
+);
 
 it('puts an edited file that has lost its place in the cloud beside one of its name', async () => {
   const callsOf = openWindow({});

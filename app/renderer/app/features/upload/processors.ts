@@ -77,7 +77,11 @@ function processor(destination: Destination): UploadProcessor {
 
     handleUploadDone(task) {
       const item = task.getPreUploadInfo()?.common_upload_rsp;
-      announce({ space: destination.space(task), into: task.getFileNode().getPdirKey(), item });
+      const space = destination.space(task);
+      const into = task.getFileNode().getPdirKey();
+      announce({ space, into, item });
+      // The list still shows the other one as it was.
+      if (task.hasMissedReplaced()) store.view(space.home.alias).dispatch('relistSoon', into);
       if (task.hasKeptBoth()) tellOfBoth(task);
       store.dispatchIfLoaded('manager/refreshSpaceFlowInfo');
     },

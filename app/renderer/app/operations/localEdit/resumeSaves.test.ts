@@ -1,14 +1,16 @@
 // @vitest-environment happy-dom
 import 'fake-indexeddb/auto';
-import { expect, it } from 'vitest';
+import { afterAll, expect, it } from 'vitest';
 import { store } from '@core/store';
-import { startTestWindow } from '@core/testWindow';
+import { comeToRest, startTestWindow } from '@core/testWindow';
 import { registerManager } from '@features/transfers';
 import { inSteps } from '@shared/base/inSteps';
 import { restoreUpload, type UploadTask } from '@transfer/upload';
 import { editedCopies } from './editedCopies';
 import { localEditWatcher } from './localEditWatcher';
 import { resumeSaves } from './resumeSaves';
+
+afterAll(comeToRest);
 
 it.each<[string, { safebox?: true }, boolean, unknown[]]>([
   ['of the drive that has got another name', {}, false, []],

@@ -12,7 +12,7 @@ import { unasked } from '@shared/requests/asked';
 import { namespace as diskServices } from '@shared/requests/diskServices';
 import { request } from '@shared/requests/request';
 import type { Space } from '@shared/spaces';
-import { linkOn, tellFailure, zvConfirm, zvToast } from '@shared/ui';
+import { linkOn, showWhile, tellFailure, zvConfirm, zvToast } from '@shared/ui';
 import { isOutage } from '@transfer/tasks';
 import { closeWithSafebox } from '../closeWithSafebox';
 import { openLocally } from '../localEdit/editLocally';
@@ -145,8 +145,10 @@ class Conversion {
     void store.dispatch('userInfo/loadSpaceFlowInfo');
     this.report('_success');
     if (this.isLockedAway) return zvToast.ok('转换成功');
-    await store.view(this.place.mod).refresh();
-    const document = await this.findDocument({ file_id: fileId, pdir_key });
+    const listing = store.view(this.place.mod).refresh();
+    const document = await showWhile(
+      listing.then(() => this.findDocument({ file_id: fileId, pdir_key })),
+    );
     zvConfirm.ok({
       title: '转换成功',
       msg: '转换成功',

@@ -118,14 +118,15 @@ export class FileTask extends zvTask {
     };
   }
 
-  /**
-   * Of a file that has arrived: it was to replace one that had changed, so both are there. Where the other is
-   * gone it has its own name.
-   */
-  hasKeptBoth(): boolean {
+  /** Of a file that has arrived: the one that it was to replace had been changed or deleted elsewhere. */
+  hasMissedReplaced(): boolean {
     const replaced = this.replacesExisting() && this.fileNode_.getReplaced()?.file_id;
-    const { fileId, filename } = this.uploadInfo_ ?? {};
-    return Boolean(replaced) && fileId !== replaced && filename !== this.getName();
+    return Boolean(replaced) && this.uploadInfo_?.fileId !== replaced;
+  }
+
+  /** Both are there. Where the other is gone it has its own name. */
+  hasKeptBoth(): boolean {
+    return this.hasMissedReplaced() && this.uploadInfo_?.filename !== this.getName();
   }
 
   /** The local file is a snapshot, to be removed when the task is done or destroyed. */

@@ -16,6 +16,7 @@ afterAll(comeToRest);
 
 it('shows to a user who is in, is walked by keyboard, and the next task has it when one is taken out', async () => {
   startTestWindow({
+    'sdk.user.fetchUserConfig': async () => ({}),
     'download.setTotalCallback': () => {},
     'download.discardDownload': () => {},
     'download.forgetDownloads': () => {},
@@ -86,6 +87,13 @@ it('shows to a user who is in, is walked by keyboard, and the next task has it w
   for (let steps = 0; steps < 20 && current()[0] !== 'far.zip'; steps++) await press('ArrowDown');
   await press('Delete');
   expect(document.querySelector('[role=dialog]')?.textContent).toContain('far.zip');
+  const { offlineTaskQueue: offline } = store.state.manager!;
+  offline.getAllTasks()[0]!.changeState('done');
+  [...document.querySelectorAll('[role=dialog] button')]
+    .find(({ textContent }) => textContent === '确定')!
+    .dispatchEvent(new MouseEvent('click', { bubbles: true }));
+  await expect.poll(() => document.querySelector('[role=dialog]')).toBeNull();
+  expect(offline.getTotal()).toBe(1);
 
   const hidden = new FileNode({ file_id: 'd', filename: 'd' });
   store.commit('manager/addTasks', zvDownload.submitDownload('/to', [hidden], { safebox: true }));
