@@ -3,6 +3,7 @@ export { markedParts, type TextPart } from './markedParts';
 export { default as ZvBreadcrumb } from './ZvBreadcrumb.vue';
 export { default as ZvDropChoice } from './ZvDropChoice.vue';
 export { default as ZvEmpty } from './ZvEmpty.vue';
+export { default as ZvLoadFailure } from './ZvLoadFailure.vue';
 export { default as ZvLoadmore } from './ZvLoadmore.vue';
 export { default as ZvNoticeBar } from './ZvNoticeBar.vue';
 export { default as ZvPagination } from './ZvPagination.vue';
