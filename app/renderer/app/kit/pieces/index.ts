@@ -8,6 +8,7 @@ export { default as ZvLoadmore } from './ZvLoadmore.vue';
 export { default as ZvNoticeBar } from './ZvNoticeBar.vue';
 export { default as ZvPagination } from './ZvPagination.vue';
 export { default as ZvProgressBar } from './ZvProgressBar.vue';
+export { default as ZvQrCode } from './ZvQrCode.vue';
 export { default as ZvSearchBar } from './ZvSearchBar.vue';
 export { default as ZvSwitch } from './ZvSwitch.vue';
 export { default as ZvContentRules } from './ZvContentRules.vue';
