@@ -27,16 +27,27 @@ setInterval(tell, 1000);
 
 /** Draws the pages that are in view, with text that can be selected. A PDF's own scripts never run. */
 export const pdfScript = `
-const library = await import('./legacy/build/pdf.min.mjs');
+const container = document.querySelector('.pdf');
+const status = document.querySelector('[role=status]');
+function showNotice(text) {
+  status.textContent = text;
+  status.className = 'notice';
+  status.parentElement.replaceChildren(status);
+}
+
+const load = (path) =>
+  import(path).catch((error) => {
+    showNotice('加载失败，请稍后重试');
+    throw error;
+  });
+const library = await load('./legacy/build/pdf.min.mjs');
 const { EventBus, LinkTarget, PDFLinkService, PDFViewer, RenderingStates } =
-  await import('./legacy/web/pdf_viewer.mjs');
+  await load('./legacy/web/pdf_viewer.mjs');
 const beside = (path) => new URL(path, import.meta.url).href;
 const renderer = beside('renderer.js?' + Math.random());
 library.GlobalWorkerOptions.workerSrc = beside('legacy/build/pdf.worker.min.mjs');
 library.GlobalWorkerOptions.rendererSrc = renderer;
 
-const container = document.querySelector('.pdf');
-const status = document.querySelector('[role=status]');
 const eventBus = new EventBus();
 const linkService = new PDFLinkService({ eventBus, externalLinkTarget: LinkTarget.BLANK });
 const annotationMode = library.AnnotationMode.ENABLE;
@@ -114,9 +125,7 @@ async function open() {
     former?.loadingTask.destroy();
   } catch (error) {
     const isLocked = error.name === 'PasswordException';
-    status.textContent = (isLocked ? '该文件已加密' : '该文件无法预览') + '，请下载后查看';
-    status.className = 'notice';
-    status.parentElement.replaceChildren(status);
+    showNotice((isLocked ? '该文件已加密' : '该文件无法预览') + '，请下载后查看');
   }
 }
 open();

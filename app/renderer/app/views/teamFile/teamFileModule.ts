@@ -28,6 +28,8 @@ export interface DirRecordList {
   localVersion: string;
   isLoadDone: boolean;
   isLoading: boolean;
+  /** The next page has not come. */
+  hasFailed: boolean;
 }
 
 interface TeamFileState extends FolderViewState {
@@ -39,6 +41,8 @@ interface TeamFileState extends FolderViewState {
   sourceKeyword: string;
   /** By folder key, which no other team has. */
   dirBaseInfo: Record<string, TeamDirBasicInfo>;
+  /** The folder of which nothing could be learned. */
+  unknownDirKey: string;
   dirRecords: Record<string, DirRecordList>;
 }
 
@@ -74,6 +78,7 @@ export const teamFileModule = defineModule({
     managingDirNode: null,
     sourceKeyword: '',
     dirBaseInfo: {},
+    unknownDirKey: '',
     dirRecords: {},
   }),
 
@@ -161,10 +166,13 @@ export const teamFileModule = defineModule({
 
     async loadDirBaseInfo({ state }, folder: FileNode): Promise<void> {
       if (folder.isRoot()) return;
+      state.unknownDirKey = '';
       try {
         const info = await requestsFor(folder).fetchTeamDirBaseInfo({ dirKey: folder.getId() });
         if (info) state.dirBaseInfo[folder.getId()] = info;
+        else state.unknownDirKey = folder.getId();
       } catch (error) {
+        state.unknownDirKey = folder.getId();
         tellFailure(error);
       }
     },
@@ -177,10 +185,12 @@ export const teamFileModule = defineModule({
         localVersion: '',
         isLoadDone: false,
         isLoading: false,
+        hasFailed: false,
       };
       const list = state.dirRecords[dirKey];
       if (folder.isRoot() || list.isLoadDone || list.isLoading) return;
       list.isLoading = true;
+      list.hasFailed = false;
       try {
         const { localVersion } = list;
         const page = { dirKey, localVersion, count: RECORDS_IN_PAGE };
@@ -189,6 +199,7 @@ export const teamFileModule = defineModule({
         list.localVersion = answer.server_version || localVersion;
         list.isLoadDone = Boolean(answer.finish_flag);
       } catch (error) {
+        list.hasFailed = true;
         tellFailure(error);
       }
       list.isLoading = false;
@@ -216,6 +227,7 @@ export const teamFileModule = defineModule({
         localVersion: answer.server_version ?? '',
         isLoadDone: Boolean(answer.finish_flag),
         isLoading: false,
+        hasFailed: false,
       };
     },
 

@@ -1,0 +1,46 @@
+// @vitest-environment happy-dom
+import { flushPromises, mount } from '@vue/test-utils';
+import { expect, it, vi } from 'vitest';
+import { store } from '@core/store';
+import { startTestWindow } from '@core/testWindow';
+import { TeamNode, teamModule } from '@features/team';
+import { FileNode } from '@shared/model/fileNode';
+import { zvToast } from '@shared/ui';
+import { teamFileModule } from './teamFileModule';
+import ZvTeamFileSidebar from './ZvTeamFileSidebar.vue';
+
+it('asks again for what has not come about a folder', async () => {
+  const lost = { ret: -1, msg: '网络连接失败' };
+  const lostOnce = (answer: object) =>
+    vi.fn().mockRejectedValueOnce(lost).mockResolvedValue(answer);
+  const fetchTeamDirListBasicInfo = lostOnce({ manager_info_list: [{ record_name: '林一' }] });
+  const fetchDirRecordList = lostOnce({ record_list: [], finish_flag: true });
+  const team = { fetchTeamDirListBasicInfo, fetchDirRecordList };
+  startTestWindow({ 'sdk.inSpace': () => ({ team }) });
+  vi.spyOn(zvToast, 'error').mockImplementation(() => {});
+  store.registerModule('team', teamModule);
+  store.registerModule('teamFile', teamFileModule);
+  const folder = new FileNode({
+    dir_key: 'plans',
+    dir_name: '计划',
+    zyvo_team_dir_info: { auth_level: 60 },
+  });
+  folder.setParent(new TeamNode({ team_uin: 1, dir_key: 'top' }));
+  store.commit('teamFile/setCurInfoShowDirNode', folder);
+  const sidebar = mount(ZvTeamFileSidebar, {
+    props: { selectedList: [folder], sidebarShowed: true },
+    global: { plugins: [store] },
+  });
+  const retry = async () => {
+    await flushPromises();
+    expect(sidebar.text()).toContain('加载失败');
+    await sidebar.get('.load-failure button').trigger('click');
+    await flushPromises();
+  };
+
+  await retry();
+  expect(sidebar.text()).toContain('林一');
+  await sidebar.findAll('[role=tab]')[1]!.trigger('click');
+  await retry();
+  expect(sidebar.text()).toContain('暂无动态');
+});
