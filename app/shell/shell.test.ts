@@ -408,10 +408,20 @@ async function answerBy(page: Page, button: string): Promise<void> {
 
 test('a double click that closes its window does nothing to the one below', async () => {
   const preload = `window.clicks = 0; addEventListener('click', () => (clicks += 1));
+    addEventListener('mousemove', (event) => {
+      window.isPlaced = screenX < screen.width && event.screenX - event.clientX === screenX;
+    });
     new BroadcastChannel('clicks').onmessage = () => (window.isTold = true);`;
+  const point = (each: ChromiumWindow, event: object) =>
+    each['page']!.session.send('Input.dispatchMouseEvent', event);
   const open = async (name: string) => {
     const each = shell.createWindow({ name, preload }) as ChromiumWindow;
     await each.loadPage('plain/index.html');
+    // The browser makes its windows outside the screen.
+    await vi.waitFor(async () => {
+      await point(each, { type: 'mouseMoved', x: 1, y: 1 });
+      expect(await each.evaluate('window.isPlaced')).toBe(true);
+    });
     return each;
   };
   const [below, above] = [await open('below'), await open('above')];
@@ -420,8 +430,7 @@ test('a double click that closes its window does nothing to the one below', asyn
     const [left, top] = await each.evaluate<[number, number]>('[screenX, screenY]');
     const place = { x: 300 - left, y: 300 - top, button: 'left', clickCount: 1 };
     for (const type of ['mousePressed', 'mouseReleased']) {
-      const event = { type, ...place, timestamp: begin + after };
-      await each['page']!.session.send('Input.dispatchMouseEvent', event);
+      await point(each, { type, ...place, timestamp: begin + after });
     }
   }
   await click(above, 0);
