@@ -11,7 +11,7 @@ import {
 import { dirname, join } from 'node:path';
 import Sqlite from 'better-sqlite3';
 import sharp from 'sharp';
-import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
+import { afterEach, beforeEach, describe, expect, it, onTestFinished, vi } from 'vitest';
 import { resultCodes } from '@protocol';
 import { startPastDays } from './contents/pastDays';
 import type { ServiceCore } from './part';
@@ -20,6 +20,7 @@ import { openDatabase } from './store/database';
 import { readDetails } from './store/files';
 import { keepFormerForm } from './store/formerForm';
 import { NewerDatabase } from './store/migrations';
+import { RecycleBin } from './store/recycleBin';
 import { startTestService, type TestService, type TestUser } from './testing';
 import { BlobStore } from './transfer/blobStore';
 
@@ -46,6 +47,20 @@ async function restart({
   const { dataFolder } = service;
   service = await startTestService({ dataFolder, restBeforeReading, now, log });
 }
+
+it('lets people in while a large bin that was cleared before is still being freed', async () => {
+  let isFreed = false;
+  const tidying = vi.spyOn(RecycleBin.prototype, 'tidy').mockImplementation(function* () {
+    while (!isFreed) yield;
+  });
+  onTestFinished(() => {
+    isFreed = true;
+    tidying.mockRestore();
+  });
+  await restart({});
+  user = await service.signInUser('mira');
+  expect((await user.command('DiskUserInfoGet', {})).file_total).toBe(0);
+});
 
 it('leaves a drive to its owner alone that others could read', async () => {
   const { dataFolder } = service;

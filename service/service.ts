@@ -41,6 +41,7 @@ import { startShares } from './shares';
 import { startSite } from './site';
 import { answerFailure } from './site/failurePage';
 import { Store } from './store';
+import { shortly } from './store/commits';
 import { openDatabase } from './store/database';
 import { endFormerFormAtWork } from './store/formerForm';
 import { TaskRunner } from './tasks';
@@ -216,9 +217,11 @@ export async function startService(options: ServiceOptions): Promise<Service> {
   const tidy = async () => {
     store.tickets.removeEnded();
     store.answers.removeEnded();
-    await store.commits.inSlices(store.recycleBin.tidy()).catch((error: Error) => {
+    const clearing = store.commits.inSlices(store.recycleBin.tidy()).catch((error: Error) => {
       log(`Clearing what is deleted failed: ${error.stack}`);
     });
+    // Else nobody could sign in while a large bin is freed that was cleared just before the last end.
+    await shortly(clearing);
     for (const part of parts) part.tidy?.();
     core.tasks.tidy();
     store.emptyLog();

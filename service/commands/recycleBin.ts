@@ -1,7 +1,7 @@
 import { resultCodes } from '@protocol';
 import { Refusal } from '../refusal';
 import type { Item, Need } from '../rights';
-import type { Steps } from '../store/commits';
+import { shortly, type Steps } from '../store/commits';
 import type { DriveFile } from '../store/files';
 import type { Folder } from '../store/folders';
 import { requireFolder, spaceOfHead } from './access';
@@ -70,7 +70,7 @@ export const recycleBinClearing = {
       context.keepAnswer({});
       return recycleBin.clearAll(space.id, latest_dtime);
     });
-    await commits.atLeastBegin(clearing);
+    await shortly(commits.inSlices(clearing));
     return {};
   },
 } satisfies SlowCommands;

@@ -2,6 +2,7 @@ import { findFile } from '../commands/access';
 import { html, type Markup } from '../pages/html';
 import { sizeText } from '../pages/sizeText';
 import { AccountStatus } from '../store/accountStates';
+import { shortly } from '../store/commits';
 import { fileRow, fileTable } from './fileTable';
 import { showPage } from './layout';
 import { forDriveOwners, type Member } from './member';
@@ -60,7 +61,7 @@ export const cleanUpRoutes: Routes = {
       const drive = store.spaces.driveOf(caller.uin).id;
       const until = Number(visit.form.get('clear')) || undefined;
       const clear = () => store.recycleBin.clearAll(drive, until);
-      await store.commits.atLeastBegin(await store.commits.run(clear));
+      await shortly(store.commits.inSlices(await store.commits.run(clear)));
     }
     sendOn(visit, visit.url.pathname + visit.url.search);
   }),

@@ -3,7 +3,7 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import Sqlite, { type Database } from 'better-sqlite3';
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
-import { Commits } from './commits';
+import { Commits, shortly } from './commits';
 
 let folder: string;
 let database: Database;
@@ -73,7 +73,7 @@ it('answers for what shows as done while the rest of it follows', async () => {
     }
     add('last');
   }
-  await commits.atLeastBegin(long());
+  await shortly(commits.inSlices(long()));
   expect(committed()).toEqual([]);
   isOver = true;
   await expect.poll(committed).toEqual(['last']);

@@ -8,9 +8,6 @@ import { SLICE_TIME, WaitingWorks } from './waitingWorks';
  */
 export type Steps<Result = void> = Generator<void, Result, void>;
 
-/** Milliseconds for which somebody waits for what shows as done. */
-const PATIENCE = 1000;
-
 interface Waiting {
   work: () => unknown;
   resolve: (result: never) => void;
@@ -55,14 +52,6 @@ export class Commits {
     return step.value;
   }
 
-  /**
-   * For what shows as done before its first step: nobody waits long for the rest. What fails later is left
-   * to the next tidying.
-   */
-  atLeastBegin(steps: Steps): Promise<void> {
-    return Promise.race([this.inSlices(steps), pause(PATIENCE, undefined, { ref: false })]);
-  }
-
   private enqueue<Result>(queue: Waiting[], work: () => Result): Promise<Result> {
     return new Promise((resolve, reject) => {
       queue.push({ work, resolve, reject });
@@ -102,4 +91,11 @@ export class Commits {
       return () => reject(error);
     }
   }
+}
+
+const PATIENCE = 1000;
+
+/** For work that shows as done before its first step: nobody waits long for it, and the rest follows. */
+export function shortly(work: Promise<void>): Promise<void> {
+  return Promise.race([work, pause(PATIENCE, undefined, { ref: false })]);
 }
