@@ -122,6 +122,18 @@ it('speaks of missing space only while an upload waits for it', async () => {
   await expect.poll(() => store.getters['manager/managerState']).toBe('error');
 });
 
+it('lists what comes back by the keys of its records, however these are stored', async () => {
+  const [sample] = await addFailed('sample');
+  const row = (uniqueId_: string) => ({ ...sample!.toRecord(), uniqueId_, name_: uniqueId_ });
+  await store.dispatch('manager/clearAll');
+  const { newBundleKey, recordReceiver, storeBundle } = taskRecordService;
+  await recordReceiver(['f1', '07', 'a3'].map(row));
+  await storeBundle(newBundleKey(), ['c2', '11', '08'].map(row));
+  await storeBundle(newBundleKey(), ['a2', 'a4'].map(row));
+  await store.dispatch('manager/loadRecordList');
+  expect(listedNames()).toEqual(['07', '08', '11', 'a2', 'a3', 'a4', 'c2', 'f1']);
+});
+
 it('pauses and cancels very many tasks, also those not yet queued, and finds each as it was', async () => {
   startTestWindow({
     ...answers,

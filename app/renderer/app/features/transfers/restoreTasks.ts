@@ -1,5 +1,6 @@
-import { inSteps, type Steps } from '@shared/base/inSteps';
+import { inSteps, mapInSteps, type Steps } from '@shared/base/inSteps';
 import { bridge } from '@shared/bridge';
+import { groupBy } from '@shared/requests/itemRecords';
 import { restoreDownload, zvDownload, type DownloadTask } from '@transfer/download';
 import { taskRecorder, taskRecordService, type TaskRecord } from '@transfer/records';
 import { BelongTask, restoreUpload, UploadWish, zvUploader } from '@transfer/upload';
@@ -10,14 +11,12 @@ import type { ListedTask, WindowTask } from './listedTask';
  * `listed` answers the tasks that this run has made meanwhile; their records are left out.
  */
 export async function restoreTasks(listed: () => readonly ListedTask[]): Promise<WindowTask[]> {
-  /** Bundles are read backwards. */
-  const batches: WindowTask[][] = [];
+  const found: WindowTask[] = [];
   const damaged: string[] = [];
   const restored = new Map<string, WindowTask | undefined>();
   /** Answers all tasks that the records tell of, also those of which something newer was read before. */
   function* restoreBatch(records: TaskRecord[]): Steps<WindowTask[]> {
     const known = new Map(listed().map((task) => [task.uniqueId_, task.getId()]));
-    const batch: WindowTask[] = [];
     const told: WindowTask[] = [];
     for (const record of records) {
       const key = record.uniqueId_;
@@ -27,18 +26,17 @@ export async function restoreTasks(listed: () => readonly ListedTask[]): Promise
         const task =
           record.bizType_ === 'download' ? restoreDownload(record) : yield* restoreUpload(record);
         restored.set(key, task);
-        if (task) batch.push(task);
+        if (task) found.push(task);
         else damaged.push(key);
         yield;
       }
       const task = restored.get(key);
       if (task) told.push(task);
     }
-    batches.unshift(batch);
     return told;
   }
   await taskRecorder.resume((records) => inSteps(restoreBatch(records)));
-  const tasks = batches.flat();
+  const tasks = await inOrderOfKeys(found);
   if (damaged.length > 0) {
     console.error(`${damaged.length} task records are damaged`);
     void taskRecordService.deleteRecord(damaged);
@@ -54,4 +52,12 @@ export async function restoreTasks(listed: () => readonly ListedTask[]): Promise
   );
   zvUploader.wishQueue.addTasks(tasks.filter(isWish));
   return tasks;
+}
+
+/** However they are stored. A hundred thousand sorted at once would hold up the window. */
+async function inOrderOfKeys(tasks: readonly WindowTask[]): Promise<WindowTask[]> {
+  const parts = groupBy(tasks, (task) => task.uniqueId_.slice(0, 2));
+  const byKey = (one: WindowTask, other: WindowTask) => (one.uniqueId_ < other.uniqueId_ ? -1 : 1);
+  const sorted = await mapInSteps(Object.keys(parts).sort(), (start) => parts[start]!.sort(byKey));
+  return sorted.flat();
 }
