@@ -1,6 +1,7 @@
-import type { MarkedItems, ResultMark } from '@bridge';
+import type { MarkedItems, ResultMark, SdkError } from '@bridge';
 import {
   LARGEST_ENCLOSED_CONTENT,
+  resultCodes,
   type DirItem,
   type DiskFileCloudPlayMsgRsp,
   type DownloadItem,
@@ -46,7 +47,7 @@ const DriveRequests = withBuilt(DriveListings, diskCalls);
 const checkQueues = () => ({
   upload: checkQueue('checkUploadFile'),
   /** These are no checks any more: with its content along, each is the whole upload. */
-  smallUpload: checkQueue('checkUploadFile', SMALL_FILES),
+  smallUpload: checkQueue('checkUploadFile', SMALL_FILES, isRefusal),
   download: checkQueue('checkDownloadFile'),
 });
 
@@ -231,10 +232,20 @@ export class DiskInvoker extends DriveRequests {
   }
 }
 
-function checkQueue(check: string, places?: number): PreCheckQueue {
+/** A full drive refuses thousands, one as quickly as another. */
+function isRefusal(failure: unknown): boolean {
+  const { ret } = failure as SdkError;
+  return ret > 0 && ret !== resultCodes.serviceFault;
+}
+
+function checkQueue(
+  check: string,
+  places?: number,
+  isAnswer?: (failure: unknown) => boolean,
+): PreCheckQueue {
   const started = (sincePrevious: number) =>
     logger.trace(`[${check} execute time] ${sincePrevious}`);
-  return new PreCheckQueue(started, places);
+  return new PreCheckQueue(started, places, isAnswer);
 }
 
 interface NativeItems {

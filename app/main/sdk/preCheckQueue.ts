@@ -7,8 +7,8 @@ interface Entry {
 /**
  * Lets checks start one at a time, in the order of the calls: the next one starts when the running
  * one has succeeded or 300 ms after it started, whichever comes first. A failed check keeps its
- * slot for the full time, so a service in trouble isn't flooded. With several `places`, so many run
- * side by side.
+ * slot for the full time, so a service in trouble isn't flooded; unless `isAnswer` knows the failure for
+ * an answer like any other. With several `places`, so many run side by side.
  */
 export class PreCheckQueue {
   private readonly waiting_: Entry[] = [];
@@ -19,6 +19,7 @@ export class PreCheckQueue {
   constructor(
     private readonly started: (sincePrevious: number) => void,
     private readonly places_ = 1,
+    private readonly isAnswer_: (failure: unknown) => boolean = () => false,
   ) {}
 
   run<Result>(check: () => Promise<Result>): Promise<Result> {
@@ -29,11 +30,20 @@ export class PreCheckQueue {
           this.started(now - this.lastStart_);
           this.lastStart_ = now;
           const slotEnds = setTimeout(() => this.leave_(entry), SLOT);
-          check().then((result) => {
+          const end = () => {
             clearTimeout(slotEnds);
             this.leave_(entry);
-            resolve(result);
-          }, reject);
+          };
+          check().then(
+            (result) => {
+              end();
+              resolve(result);
+            },
+            (failure: unknown) => {
+              if (this.isAnswer_(failure)) end();
+              reject(failure);
+            },
+          );
         },
       };
       this.waiting_.push(entry);
