@@ -75,6 +75,11 @@ it('takes a real tree whole, and says what a full drive has refused', async () =
     .waitFor();
   await button(page, '清理回收站').first().click();
   await page.getByText('回收站为空').waitFor();
+
+  drive.service.store.database.exec('UPDATE accounts SET total_space = 15000000');
+  await openTransferList(page);
+  await taskRow(page, 'too large.bin').getByRole('button', { name: '重试', exact: true }).click();
+  await page.getByText('任务已完成').waitFor(patiently);
 });
 
 it('goes on after a restart in the middle of a tree, and makes no file twice', async () => {

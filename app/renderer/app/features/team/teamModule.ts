@@ -82,6 +82,11 @@ export const teamModule = defineModule({
     /** The user as a member; none until the members have come. */
     curMember: ({ curTeamNode }): TeamMember | undefined =>
       curTeamNode?.getMember(account.getUin()),
+    /** Bytes, of the current team. */
+    spaceLeft({ curTeamNode }): number {
+      const { total_space = 0, used_space = 0 } = curTeamNode?.getTeamData() ?? {};
+      return total_space - used_space;
+    },
   },
 
   mutations: {

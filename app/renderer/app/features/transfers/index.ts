@@ -4,7 +4,9 @@
  */
 export { registerManager } from './managerModule';
 export type { ManagerState } from './summary';
+export { causeOf, hasFailures, wouldFit } from './failures';
 export {
+  categoryOf,
   coverName,
   isOfDrive,
   isOffline,

@@ -1,6 +1,7 @@
 // @vitest-environment happy-dom
 import 'fake-indexeddb/auto';
 import { afterAll, beforeEach, expect, it, onTestFinished, vi } from 'vitest';
+import { nextTick } from 'vue';
 import type { TransferCallback } from '@bridge';
 import { resultCodes } from '@protocol/resultCodes';
 import { emitter } from '@core/emitter';
@@ -106,20 +107,50 @@ it('says that transfers are complete only when one has arrived', async () => {
   await expect.poll(said).toBe('传输已完成');
 });
 
-it('speaks of missing space only while an upload waits for it', async () => {
+/** An upload that was refused for lack of space. */
+async function addRefused(size: number) {
   const record = {
-    fileNode_: { _id: 'a', _name: 'a', _category: 'disk', _raw_file: { path: '/a' } },
+    fileNode_: {
+      _id: 'a',
+      _name: 'a',
+      _category: 'disk',
+      _file_size: size,
+      _raw_file: { path: '/a' },
+    },
     destDirNode_: { _id: 'top' },
     saveState_: 'error',
+    errorInfo_: { ret: resultCodes.noSpaceLeft, msg: '' },
   };
   const upload = (await inSteps(restoreUpload(record))) as UploadTask;
   zvUploader.addTask(upload);
   store.commit('manager/addTasks', [upload]);
   store.commit('manager/setSpaceNotEnough', true);
+  return upload;
+}
+
+it('speaks of missing space only while an upload waits for it', async () => {
+  const upload = await addRefused(5);
   await addFailed('b');
   await expect.poll(() => store.getters['manager/managerState']).toBe('spaceNotEnough');
   await store.dispatch('manager/cancelTask', upload);
   await expect.poll(() => store.getters['manager/managerState']).toBe('error');
+});
+
+it('speaks of missing space no more once an upload that was refused would fit', async () => {
+  startTestWindow({ ...answers, 'sdk.user.fetchUserConfig': async () => ({}) });
+  await addRefused(5);
+  const hearOf = async (used_space: number, total_space: number) => {
+    store.commit('userInfo/updateSpaceFlowInfo', { space_info: { used_space, total_space } });
+    await nextTick();
+    return store.state.manager!.spaceNotEnough;
+  };
+  expect(await hearOf(10, 10)).toBe(true);
+  expect(await hearOf(6, 10)).toBe(true);
+  expect(await hearOf(5, 10)).toBe(false);
+  // Another one that had been asked for before.
+  store.commit('manager/setSpaceNotEnough', true);
+  void store.dispatch('manager/refreshSpaceFlowInfo');
+  await expect.poll(() => store.state.manager!.spaceNotEnough).toBe(false);
 });
 
 it('lists what comes back by the keys of its records, however these are stored', async () => {

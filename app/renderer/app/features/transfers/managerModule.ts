@@ -22,6 +22,7 @@ import { taskRecorder } from '@transfer/records';
 import { TaskQueueState, TaskState, type zvTask, type zvTaskQueue } from '@transfer/tasks';
 import { endPreUploads, BelongTask, zvUploader } from '@transfer/upload';
 import { loadCloudConfig, type Privileges } from '../account/vip';
+import { spaceLeft, wouldFit } from './failures';
 import {
   categoryOf,
   isOffline,
@@ -63,7 +64,7 @@ interface State {
   /** The folder task that is open in the list, and the way to it from the top. */
   curMutiTask: ListedParent | null;
   curMutilTaskQueue: ListedParent[];
-  /** One of the uploads that haven't ended was refused for lack of space. */
+  /** An upload that hasn't ended was refused for lack of space, and none that was would fit by now. */
   spaceNotEnough: boolean;
   tempVip: boolean;
   uploadingTipShowed: boolean;
@@ -78,10 +79,13 @@ interface OfflineDownload {
 const SPACE_REFRESH_INTERVAL = 30_000;
 const OFFLINE_FAILURE = '添加离线任务失败';
 
-const refreshSpace = throttle(
-  () => void store.dispatch('userInfo/loadSpaceFlowInfo'),
-  SPACE_REFRESH_INTERVAL,
-);
+const refreshSpace = throttle(() => void readSpace(), SPACE_REFRESH_INTERVAL);
+
+async function readSpace(): Promise<void> {
+  await store.dispatch('userInfo/loadSpaceFlowInfo');
+  // The figure may be the same as before, where something was refused just before there was room.
+  store.commit('manager/followSpace');
+}
 
 /** After the last upload nobody waits for the figure. */
 function showSpaceAtRest(uploads: TaskQueueState): void {
@@ -97,6 +101,7 @@ export function registerManager(): void {
     ({ safebox }) => safebox?.loginTimeout === false,
     (isGiven) => isGiven && store.commit('manager/passwordGiven'),
   );
+  store.watch(spaceLeft, () => store.commit('manager/followSpace'));
   sayTransfers();
 }
 
@@ -152,6 +157,10 @@ const managerModule = defineModule({
     },
     setSpaceNotEnough(state, isLacking: boolean) {
       state.spaceNotEnough = isLacking;
+    },
+    /** Others make room, too, or a larger quota does. */
+    followSpace(state) {
+      state.spaceNotEnough &&= !state.taskRootNode.getAllTasks().some(wouldFit);
     },
     setTempVip(state, isVip: boolean) {
       state.tempVip = isVip;

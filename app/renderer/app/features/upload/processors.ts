@@ -91,6 +91,7 @@ function processor(destination: Destination): UploadProcessor {
       const { ret } = task.getErrorInfo();
       if (ret !== noSpaceLeft && ret !== teamSpaceFull) return;
       store.commitIfLoaded('manager/setSpaceNotEnough', true);
+      store.dispatchIfLoaded('manager/refreshSpaceFlowInfo');
     },
   };
 }

@@ -20,7 +20,7 @@ it.each<[string, Component]>([
   });
   const curMember = () => new TeamMember({ member_uin: 1, record_name: 'lin' });
   if (store.hasModule('team')) store.unregisterModule('team');
-  store.registerModule('team', { ...teamModule, getters: { curMember } });
+  store.registerModule('team', { ...teamModule, getters: { ...teamModule.getters, curMember } });
   store.state.userInfo.nick_name = 'lin';
   const account = mount(menu, {
     global: { plugins: [store], stubs: { ZvAd: true } },

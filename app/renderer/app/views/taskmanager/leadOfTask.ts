@@ -1,11 +1,18 @@
 import { store } from '@core/store';
 import { zvHelper } from '@features/account/zvHelper';
 import { openShared } from '@features/share';
-import { isOffline, type ListedTask } from '@features/transfers';
-import { resultCodes } from '@protocol/resultCodes';
+import {
+  categoryOf,
+  causeOf,
+  hasFailures,
+  isOffline,
+  wouldFit,
+  type ListedTask,
+} from '@features/transfers';
+import { resultCodes, wayOn } from '@protocol/resultCodes';
 import { leadOf, tellFailure, type Lead } from '@shared/ui';
 import { TaskState } from '@transfer/tasks';
-import { causeOf, hasFailures } from './taskTexts';
+import { resumeTask } from './taskMenus';
 
 /** A failure that the user can do nothing about. */
 const NEEDS_SUPPORT = 2002021;
@@ -15,24 +22,45 @@ export function leadOfTask(task: ListedTask): Lead | undefined {
   if (!task.isFail() && !(task.isRunning() && hasFailures(task))) return undefined;
   const cause = causeOf(task);
   if (cause.ret === NEEDS_SUPPORT) return { name: '请点击反馈联系我们', go: () => zvHelper.show() };
+  // One that is still under way is tried again when the rest has ended.
+  if (isMended(task))
+    return task.isFail() ? { name: '重试', go: () => resumeTask(store, task) } : undefined;
   const link = closedLink(task);
-  if (!link) return leadOf(cause);
-  const ask = async () => {
-    const { pwd } = await openShared(link.share_key);
-    for (const each of [task, ...store.state.manager!.taskRootNode.getAllTasks()]) {
+  if (link) return { name: '输入访问密码', go: () => void openLink(task, link.share_key) };
+  return leadOf(cause);
+}
+
+/** What the user could do about it has been done since, here or elsewhere. */
+function isMended(task: ListedTask): boolean {
+  const { safebox, manager } = store.state;
+  if (wouldFit(task)) return !manager?.spaceNotEnough;
+  const isOfSafebox = !isOffline(task) && categoryOf(task) === 'safebox';
+  const isOpen = safebox?.loginTimeout === false;
+  return isOfSafebox && isOpen && wayOn(causeOf(task).ret ?? 0) === 'safebox';
+}
+
+/** With the new password all go on that wait for it. */
+async function openLink(task: ListedTask, shareKey: string): Promise<void> {
+  try {
+    const { pwd } = await openShared(shareKey);
+    for (const each of [task, ...listedTasks()]) {
       const own = closedLink(each);
-      if (own?.share_key !== link.share_key) continue;
+      if (own?.share_key !== shareKey) continue;
       own.pwd = pwd;
       each.changeState(TaskState.IDLE);
     }
-  };
-  // There is none when the user gives up.
-  const tell = (failure: unknown) => failure && tellFailure(failure);
-  return { name: '输入访问密码', go: () => void ask().catch(tell) };
+  } catch (failure) {
+    // There is none when the user gives up.
+    if (failure) tellFailure(failure);
+  }
 }
 
 /** Somebody else's link that has got another password since the task began. */
 function closedLink(task: ListedTask) {
   const isClosed = task.isFail() && causeOf(task).ret === resultCodes.wrongSharePassword;
   return isClosed && !isOffline(task) ? task.getLink?.() : undefined;
+}
+
+function listedTasks(): readonly ListedTask[] {
+  return store.state.manager!.taskRootNode.getAllTasks();
 }

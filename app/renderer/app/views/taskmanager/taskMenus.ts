@@ -51,10 +51,7 @@ export function toolbarCommands(
 
 /** The context menu of a task's row. */
 export function taskCommands(store: WindowStore, task: ListedTask): Command[] {
-  const resume = () =>
-    wantsPassword(task, store.state)
-      ? store.commit('manager/resumeWithPassword', task)
-      : task.changeState(TaskState.IDLE);
+  const resume = () => resumeTask(store, task);
   const cancel = command('取消任务', 'cancel', () => store.dispatch('manager/cancelTask', task));
   switch (task.getState()) {
     case TaskState.RUNNING:
@@ -74,6 +71,11 @@ export function taskCommands(store: WindowStore, task: ListedTask): Command[] {
       // Nothing else stops what the service has still to begin.
       return isOffline(task) ? [cancel] : [];
   }
+}
+
+export function resumeTask(store: WindowStore, task: ListedTask): void {
+  if (wantsPassword(task, store.state)) store.commit('manager/resumeWithPassword', task);
+  else task.changeState(TaskState.IDLE);
 }
 
 export function locationName(task: ListedTask): string {

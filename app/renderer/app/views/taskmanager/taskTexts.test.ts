@@ -1,5 +1,5 @@
 // @vitest-environment happy-dom
-import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import { afterEach, beforeEach, expect, it, onTestFinished, vi } from 'vitest';
 import { store } from '@core/store';
 import { startTestWindow } from '@core/testWindow';
 import type { ListedTask } from '@features/transfers';
@@ -71,12 +71,33 @@ it.each([
 });
 
 it('says what is refused in a folder, and leads on, while the rest is still under way', async () => {
+  startTestWindow();
   provideLeads({ recycleBin: () => ({ name: '清理回收站', go() {} }) } as Partial<Leads> as Leads);
   const full = () => Promise.reject({ ret: resultCodes.noSpaceLeft, msg: '空间不足' });
   const top = folder(folder(...files(2, full), new File(() => new Promise(() => {}))));
   await run(top);
   expect(textOf(top)).toBe('上传中 0/1 · 2个文件 上传失败：空间不足');
   expect(leadOfTask(top as unknown as ListedTask)?.name).toBe('清理回收站');
+});
+
+it.each([
+  ['the bin of a full drive', 9, false, '清理回收站'],
+  ['its next try once there is room for it', 10, false, '重试'],
+  ['the bin where the latest try was refused all the same', 10, true, '清理回收站'],
+])('leads from a file of 10 bytes to %s', async (_where, total_space, spaceNotEnough, name) => {
+  startTestWindow();
+  provideLeads({ recycleBin: () => ({ name: '清理回收站', go() {} }) } as Partial<Leads> as Leads);
+  store.registerModule('manager', { state: { spaceNotEnough } } as never);
+  onTestFinished(() => store.unregisterModule('manager'));
+  const answer = vi.fn(done).mockRejectedValueOnce({ ret: resultCodes.noSpaceLeft, msg: '' });
+  const top = folder(folder(...files(1, answer)));
+  await run(top);
+  store.commit('userInfo/updateSpaceFlowInfo', { space_info: { used_space: 0, total_space } });
+  const lead = leadOfTask(top as unknown as ListedTask)!;
+  expect(lead.name).toBe(name);
+  lead.go();
+  await vi.advanceTimersByTimeAsync(5000);
+  expect(top.isDone()).toBe(name === '重试');
 });
 
 it.each([

@@ -1,7 +1,7 @@
-import { isOfDrive, isOffline, type ListedTask } from '@features/transfers';
+import { causeOf, hasFailures, isOfDrive, isOffline, type ListedTask } from '@features/transfers';
 import { resultCodes } from '@protocol/resultCodes';
 import { format } from '@shared/base/format';
-import { FolderTask, ParentTask, TaskState, type ErrorInfo, type zvTask } from '@transfer/tasks';
+import { FolderTask, ParentTask, TaskState } from '@transfer/tasks';
 import { UploadWish } from '@transfer/upload';
 
 export const CUT_OFF = '网络连接失败，正在重试';
@@ -66,18 +66,6 @@ export function canOpen(task: ListedTask): boolean {
 /** What was lost with the client is nowhere to be had again. */
 export function canRetry(task: ListedTask): boolean {
   return !(task instanceof UploadWish && task.isLost);
-}
-
-/** Of a folder that is still under way, too: the rest may take long, and be refused for the same reason. */
-export function hasFailures(task: ListedTask | zvTask): boolean {
-  if (isOffline(task)) return task.isFail();
-  return task.getFailedFileCount() + task.getFailedFolderCount() > 0;
-}
-
-/** Why it has failed. Of a folder, that is what keeps the first of its failed items back, however deep. */
-export function causeOf(task: ListedTask | zvTask): ErrorInfo {
-  const failed = isOffline(task) ? undefined : task.getSubTasks().find(hasFailures);
-  return failed ? causeOf(failed) : task.getErrorInfo();
 }
 
 function reasonOf(task: ListedTask): { ret?: number; msg: string } {
