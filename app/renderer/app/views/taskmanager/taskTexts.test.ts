@@ -2,6 +2,7 @@
 import { afterEach, beforeEach, expect, it, onTestFinished, vi } from 'vitest';
 import { store } from '@core/store';
 import { startTestWindow } from '@core/testWindow';
+import { provideDialogs } from '@core/user/windowDialogs';
 import type { ListedTask } from '@features/transfers';
 import { resultCodes } from '@protocol/resultCodes';
 import { provideLeads, zvToast, type Leads } from '@shared/ui';
@@ -98,6 +99,25 @@ it.each([
   lead.go();
   await vi.advanceTimersByTimeAsync(5000);
   expect(top.isDone()).toBe(name === '重试');
+});
+
+it('goes on with what a frozen account has refused once the user sees that it is free', async () => {
+  startTestWindow({
+    'relq.invoke': async () => ({ uin: 1, space_clean_info: { user_status: 0 } }),
+  });
+  provideDialogs({ toast: { ok() {}, error() {} } });
+  provideLeads({ account: () => ({ name: '查看详情', go() {} }) } as Partial<Leads> as Leads);
+  const frozen = { ret: resultCodes.accountRestricted, msg: '' };
+  const tasks = [frozen, frozen, { ret: 5, msg: '' }].map(
+    (failure) => new File(vi.fn(done).mockRejectedValueOnce(failure)),
+  );
+  const taskRootNode = { getAllTasks: () => tasks };
+  store.registerModule('manager', { state: { taskRootNode } } as never);
+  onTestFinished(() => store.unregisterModule('manager'));
+  for (const task of tasks) await run(task);
+  leadOfTask(tasks[0] as unknown as ListedTask)!.go();
+  await vi.advanceTimersByTimeAsync(5000);
+  expect(tasks.map((task) => task.isDone())).toEqual([true, true, false]);
 });
 
 it.each([
