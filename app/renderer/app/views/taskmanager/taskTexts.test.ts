@@ -130,6 +130,23 @@ it.each([
   expect(textOf(task)).toBe(`上传错误 [25707]${text}`);
 });
 
+it.each([
+  [true, '打开保险箱'],
+  [false, '重试'],
+])(
+  'leads from a refused upload into the safebox, locked: %s, to "%s"',
+  async (loginTimeout, name) => {
+    startTestWindow();
+    provideLeads({ safebox: () => ({ name: '打开保险箱', go() {} }) } as Partial<Leads> as Leads);
+    store.registerModule('safebox', { state: { loginTimeout } } as never);
+    onTestFinished(() => store.unregisterModule('safebox'));
+    const locked = () => Promise.reject({ ret: resultCodes.safeTokenEnded, msg: '' });
+    const task = Object.assign(files(1, locked)[0]!, { getCategory: () => 'safebox' });
+    await run(task);
+    expect(leadOfTask(task as unknown as ListedTask)!.name).toBe(name);
+  },
+);
+
 it('says why a link opens no more whose password was changed', async () => {
   const msg = '分享链接不存在或已被取消';
   startTestWindow({ 'relq.invoke': () => Promise.reject({ ret: resultCodes.shareGone, msg }) });
