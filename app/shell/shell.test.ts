@@ -406,12 +406,12 @@ async function answerBy(page: Page, button: string): Promise<void> {
     .catch(() => {});
 }
 
-test('a double click that closes its window does nothing to the one below', async () => {
+test('a double click that opens or closes a window does nothing in the next one', async () => {
   const preload = `window.clicks = 0; addEventListener('click', () => (clicks += 1));
     addEventListener('mousemove', (event) => {
       window.isPlaced = screenX < screen.width && event.screenX - event.clientX === screenX;
     });
-    new BroadcastChannel('clicks').onmessage = () => (window.isTold = true);`;
+    addEventListener('storage', () => (window.isTold = true));`;
   const point = (each: ChromiumWindow, event: object) =>
     each['page']!.session.send('Input.dispatchMouseEvent', event);
   const open = async (name: string) => {
@@ -424,8 +424,8 @@ test('a double click that closes its window does nothing to the one below', asyn
     });
     return each;
   };
-  const [below, above] = [await open('below'), await open('above')];
-  const begin = Date.now() / 1000;
+  // A page knows of no time before its start, and these clicks are due when all pages have come up.
+  const begin = Date.now() / 1000 + 60;
   async function click(each: ChromiumWindow, after: number): Promise<void> {
     const [left, top] = await each.evaluate<[number, number]>('[screenX, screenY]');
     const place = { x: 300 - left, y: 300 - top, button: 'left', clickCount: 1 };
@@ -433,13 +433,19 @@ test('a double click that closes its window does nothing to the one below', asyn
       await point(each, { type, ...place, timestamp: begin + after });
     }
   }
-  await click(above, 0);
+  const below = await open('below');
+  await click(below, 0);
+  const above = await open('above');
+  await click(above, 0.47);
+  expect(await above.evaluate('clicks')).toBe(0);
+  await click(above, 0.6);
+  expect(await above.evaluate('clicks')).toBe(1);
   await vi.waitFor(async () => expect(await below.evaluate('window.isTold')).toBe(true));
   above.destroy();
-  await click(below, 0.3);
-  expect(await below.evaluate('clicks')).toBe(0);
   await click(below, 0.9);
   expect(await below.evaluate('clicks')).toBe(1);
+  await click(below, 1.5);
+  expect(await below.evaluate('clicks')).toBe(2);
   below.destroy();
 });
 

@@ -49,6 +49,29 @@ it('takes no key from a note, and asks once what was pressed twice', async () =>
   expect(await dialogs(page)).toBe(0);
 });
 
+it('takes no press that was meant for what lay there before', async () => {
+  const { page } = await openDrive();
+  await goTo(page, '回收站');
+  const pressed = page.evaluate(
+    () =>
+      new Promise((resolve) =>
+        new MutationObserver((_, observer) => {
+          if (!document.querySelector('.zv-dialog iframe')) return;
+          observer.disconnect();
+          const animations = document.getAnimations();
+          const pressAfter = (time: number) => {
+            for (const animation of animations) animation.currentTime = time;
+            const met = document.elementFromPoint(innerWidth / 2, innerHeight / 2)!;
+            return met.closest('iframe, .zv-dialog, .zv-dialog-layer')!.tagName;
+          };
+          resolve([0, 250, 450, 600].map(pressAfter));
+        }).observe(document.body, { childList: true, subtree: true }),
+      ),
+  );
+  await button(page, '更多帮助').click();
+  expect(await pressed).toEqual(['DIV', 'DIV', 'SECTION', 'IFRAME']);
+});
+
 it('sends a form of its pages once, though it is pressed twice on a slow line', async () => {
   const faults = new Faults();
   let arrived = 0;

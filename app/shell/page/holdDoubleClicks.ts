@@ -6,25 +6,33 @@ export function holdDoubleClicks(): void {
   const LONGEST_PAUSE = 500;
   /** How far a hand at rest moves the pointer, in pixels. */
   const AT_REST = 4;
-  const windows = new BroadcastChannel('clicks');
-  let elsewhere = { time: -Infinity, x: 0, y: 0 };
+  /** All windows see this store, also one that the click has only just opened. */
+  const LAST_CLICK = 'lastClick';
+  let own: string | null = null;
   let isStray = false;
-  windows.onmessage = ({ data }) => (elsewhere = data as typeof elsewhere);
 
+  const goesOn = (time: number, x: number, y: number): boolean => {
+    const last = localStorage.getItem(LAST_CLICK);
+    if (last === null || last === own) return false;
+    const [lastTime, lastX, lastY] = JSON.parse(last) as [number, number, number];
+    return (
+      Math.abs(time - lastTime) <= LONGEST_PAUSE && Math.hypot(x - lastX, y - lastY) <= AT_REST
+    );
+  };
   const follow = (event: MouseEvent): void => {
     const isByKeyboard = event.type === 'click' && event.detail === 0;
     if (isByKeyboard) return;
     const { screenX: x, screenY: y } = event;
     // The system's clock may have been set since a page began, and each counts from there.
     const time = Date.now() - performance.now() + event.timeStamp;
-    if (event.type === 'pointerdown') {
-      const way = Math.hypot(x - elsewhere.x, y - elsewhere.y);
-      isStray = Math.abs(time - elsewhere.time) <= LONGEST_PAUSE && way <= AT_REST;
-    }
+    if (event.type === 'pointerdown') isStray = goesOn(time, x, y);
     if (isStray) {
       event.preventDefault();
       event.stopImmediatePropagation();
-    } else if (event.type === 'click') windows.postMessage({ time, x, y });
+    } else if (event.type === 'click') {
+      own = JSON.stringify([time, x, y]);
+      localStorage.setItem(LAST_CLICK, own);
+    }
   };
   for (const type of [
     'pointerdown',
