@@ -34,5 +34,5 @@ export function leadOfTask(task: ListedTask): Lead | undefined {
 /** Somebody else's link that has got another password since the task began. */
 function closedLink(task: ListedTask) {
   const isClosed = task.isFail() && causeOf(task).ret === resultCodes.wrongSharePassword;
-  return isClosed && !isOffline(task) ? task.getLink?.() : undefined;
+  return isClosed && !isOffline(task) ? task.getLink() : undefined;
 }
