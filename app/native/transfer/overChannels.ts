@@ -4,17 +4,8 @@ export async function overChannels(
   work: (failed: AbortSignal, channel: number) => Promise<void>,
 ): Promise<void> {
   const failed = new AbortController();
-  const run = async (channel: number) => {
-    try {
-      await work(failed.signal, channel);
-    } catch (error) {
-      failed.abort();
-      throw error;
-    }
-  };
-  const ends = await Promise.allSettled(
-    Array.from({ length: count }, (_, channel) => run(channel)),
-  );
-  const failure = ends.find((end) => end.status === 'rejected');
-  if (failure) throw failure.reason;
+  const run = (_: unknown, channel: number) =>
+    work(failed.signal, channel).catch((error: unknown) => failed.abort(error));
+  await Promise.all(Array.from({ length: count }, run));
+  failed.signal.throwIfAborted();
 }
