@@ -19,6 +19,8 @@ const ROUNDS = 5;
 const LONGEST_WAIT = 200;
 /** So long the client may go on with a list after it has shown the first page. */
 const REST = 3000;
+/** A bin that isn't empty by then stays full. */
+const LONGEST_EMPTYING = 10 * 60_000;
 const libraries = { 文档: 1, 图片: 2 };
 const SearchType = { name: 0, text: 10 };
 
@@ -108,8 +110,15 @@ async function measureDrive(files: number): Promise<{ costs: Costs; waits: Costs
 async function untilEmptied(dataFolder: string): Promise<void> {
   const database = new Sqlite(join(dataFolder, 'drive.db'), { readonly: true });
   const entry = database.prepare('SELECT 1 FROM recycle_bin LIMIT 1');
-  while (entry.get()) await delay(100);
-  database.close();
+  const start = performance.now();
+  try {
+    while (entry.get()) {
+      if (performance.now() - start > LONGEST_EMPTYING) throw new Error('The bin is never emptied');
+      await delay(100);
+    }
+  } finally {
+    database.close();
+  }
 }
 
 /** How long it takes until a library is current again after another client's change, and the memory for it. */

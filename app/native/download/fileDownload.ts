@@ -3,6 +3,7 @@ import { join } from 'node:path';
 import type { FileDigests, GrowingDigest } from '@base/digest';
 import {
   isPassing,
+  overChannels,
   Persistence,
   SpeedMeter,
   type ByteRange,
@@ -118,25 +119,15 @@ export class FileDownload {
       saved = performance.now();
     };
     digest.advance((digested = file.done.prefix));
-    const failed = new AbortController();
-    const fetchSpans = async () => {
+    const fetchSpans = async (failed: AbortSignal) => {
       const persistence = new Persistence(this.stopped.signal);
-      try {
-        while (!failed.signal.aborted) {
-          const span = this.nextSpan(gaps);
-          if (!span) return;
-          await this.fetchSpan(span, persistence, take, failed.signal);
-        }
-      } catch (error) {
-        failed.abort();
-        throw error;
+      while (!failed.aborted) {
+        const span = this.nextSpan(gaps);
+        if (!span) return;
+        await this.fetchSpan(span, persistence, take, failed);
       }
     };
-    const channels = Array.from({ length: Math.max(1, this.order.channels) }, fetchSpans);
-    const results = await Promise.allSettled(channels);
-    file.save();
-    const failure = results.find((result) => result.status === 'rejected');
-    if (failure) throw failure.reason;
+    await overChannels(Math.max(1, this.order.channels), fetchSpans).finally(() => file.save());
     digest.advance(this.order.size);
   }
 
@@ -161,7 +152,6 @@ export class FileDownload {
     given?: AbortSignal,
   ): Promise<void> {
     while (span.from < span.to) {
-      this.stopped.signal.throwIfAborted();
       if (given?.aborted) return;
       const { from } = span;
       try {
@@ -181,33 +171,22 @@ export class FileDownload {
     }
   }
 
-  private async request(
+  private request(
     span: { from: number; to: number },
     take: (bytes: Buffer) => void,
   ): Promise<void> {
-    const connection = await this.connections.take(this.server);
-    const stop = () => connection.close();
-    this.stopped.signal.addEventListener('abort', stop);
-    try {
-      // While it was being connected.
-      this.stopped.signal.throwIfAborted();
-      const isWhole = span.from === 0 && span.to === this.order.size;
-      const request = {
-        method: 'GET' as const,
-        path: this.path,
-        headers: { Cookie: this.order.cookie, Range: `bytes=${span.from}-${span.to - 1}` },
-      };
+    const isWhole = span.from === 0 && span.to === this.order.size;
+    const request = {
+      method: 'GET' as const,
+      path: this.path,
+      headers: { Cookie: this.order.cookie, Range: `bytes=${span.from}-${span.to - 1}` },
+    };
+    return this.connections.use(this.server, this.stopped.signal, async (connection) => {
       const head = await connection.send(request, (bytes, head) => {
         if (isContent(head, isWhole)) take(bytes);
       });
       if (!isContent(head, isWhole)) throw failureOf(head);
-      this.connections.giveBack(this.server, connection);
-    } catch (error) {
-      connection.close();
-      throw error;
-    } finally {
-      this.stopped.signal.removeEventListener('abort', stop);
-    }
+    });
   }
 }
 

@@ -43,7 +43,31 @@ export class ConnectionPool {
     this.addresses = addresses;
   }
 
-  giveBack(server: Server, connection: HttpConnection): void {
+  /** Lends a connection, which a stop closes. Unless the work fails, it is kept for what comes next. */
+  async use<Answer>(
+    server: Server,
+    stopped: AbortSignal,
+    work: (connection: HttpConnection) => Promise<Answer>,
+  ): Promise<Answer> {
+    stopped.throwIfAborted();
+    const connection = await this.take(server);
+    const stop = () => connection.close();
+    stopped.addEventListener('abort', stop);
+    try {
+      // While it was being connected.
+      stopped.throwIfAborted();
+      const answer = await work(connection);
+      this.giveBack(server, connection);
+      return answer;
+    } catch (error) {
+      connection.close();
+      throw error;
+    } finally {
+      stopped.removeEventListener('abort', stop);
+    }
+  }
+
+  private giveBack(server: Server, connection: HttpConnection): void {
     if (!connection.isOpen) return;
     const key = this.keyOf(server);
     const rested = (this.resting.get(key) ?? []).filter((each) => each.connection.isOpen);

@@ -4,7 +4,7 @@ import { join } from 'node:path';
 import { afterEach, beforeEach, expect, it, onTestFinished, vi } from 'vitest';
 import { ByteRanges } from '@base/byteRanges';
 import { Silence } from '@base/http';
-import type { ConnectionPool } from '../transfer';
+import { ConnectionPool } from '../transfer';
 import type { Request } from '../transfer/httpConnection';
 import { FileUpload } from './fileUpload';
 import { Portions } from './portions';
@@ -51,8 +51,11 @@ function lineTo(size: number, missing: number, { rate, pause = 0, isLost = () =>
       setTimeout(answer, Math.min(time, patience));
     });
   const connection = { send, close: () => {} };
-  const pool = { take: async () => connection, giveBack: () => {} };
-  return { pool: pool as unknown as ConnectionPool, cuts: () => cuts };
+  return { pool: poolOf(async () => connection), cuts: () => cuts };
+}
+
+function poolOf(take: () => Promise<object>): ConnectionPool {
+  return Object.assign(new ConnectionPool(), { take: take as ConnectionPool['take'] });
 }
 
 function uploadOver(pool: ConnectionPool, size: number, portions = new Portions()): FileUpload {
@@ -105,7 +108,7 @@ it.each([
 it('sends nothing any more when it was stopped while its connection came about', async () => {
   const connection = { send: vi.fn(), close: vi.fn() };
   const take = async () => (upload.stop(), connection);
-  const upload = uploadOver({ take } as unknown as ConnectionPool, 10);
+  const upload = uploadOver(poolOf(take), 10);
   await expect(upload.run()).rejects.toThrow();
   expect([connection.send.mock.calls.length, connection.close.mock.calls.length]).toEqual([0, 1]);
 });

@@ -3,6 +3,7 @@ import { fingerprintOf } from '@base/digest';
 import { openChosen } from '@base/openChosen';
 import {
   isPassing,
+  overChannels,
   Persistence,
   SpeedMeter,
   TransferError,
@@ -86,24 +87,15 @@ export class FileUpload {
     const { channels, extraChannels, blockSize } = this.order;
     const blocks = Math.ceil((this.size - this.position) / blockSize);
     const count = Math.min(blocks, Math.max(1, channels) + extraChannels);
-    const failed = new AbortController();
-    const send = async (isExtra: boolean) => {
+    await overChannels(count, async (failed, index) => {
       const buffer = Buffer.allocUnsafeSlow(Math.min(blockSize, this.size));
-      try {
-        while (!failed.signal.aborted && this.position < this.size) {
-          const from = this.position;
-          const block = buffer.subarray(0, Math.min(buffer.length, this.size - from));
-          this.position += block.length;
-          await this.sendBlock(from, block, isExtra);
-        }
-      } catch (error) {
-        failed.abort();
-        throw error;
+      while (!failed.aborted && this.position < this.size) {
+        const from = this.position;
+        const block = buffer.subarray(0, Math.min(buffer.length, this.size - from));
+        this.position += block.length;
+        await this.sendBlock(from, block, index >= channels);
       }
-    };
-    const all = Array.from({ length: count }, (_, index) => send(index >= channels));
-    const failure = (await Promise.allSettled(all)).find((result) => result.status === 'rejected');
-    if (failure) throw failure.reason;
+    });
   }
 
   private async sendBlock(from: number, block: Buffer, isExtra: boolean): Promise<void> {
@@ -155,16 +147,10 @@ export class FileUpload {
     }
   }
 
-  private async request(from: number, block: Buffer, patience: number): Promise<Answer> {
-    this.stopped.signal.throwIfAborted();
+  private request(from: number, block: Buffer, patience: number): Promise<Answer> {
     const { server, checkKey, uin } = this.order;
     const query = new URLSearchParams({ check_key: checkKey, uin: `${uin}`, offset: `${from}` });
-    const connection = await this.connections.take(server);
-    const stop = () => connection.close();
-    this.stopped.signal.addEventListener('abort', stop);
-    try {
-      // While it was being connected.
-      this.stopped.signal.throwIfAborted();
+    return this.connections.use(server, this.stopped.signal, async (connection) => {
       const answer: Buffer[] = [];
       const { status } = await connection.send(
         {
@@ -178,14 +164,8 @@ export class FileUpload {
       );
       if (status >= 400 && !isPassing(status)) throw uploadFailures.refused(status);
       if (status !== 200) throw new Error(`Status ${status}`);
-      this.connections.giveBack(server, connection);
       return JSON.parse(Buffer.concat(answer).toString('utf8')) as Answer;
-    } catch (error) {
-      connection.close();
-      throw error;
-    } finally {
-      this.stopped.signal.removeEventListener('abort', stop);
-    }
+    });
   }
 }
 

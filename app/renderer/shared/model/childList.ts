@@ -38,6 +38,12 @@ export class ChildList {
     return this.byId.get(id)?._self;
   }
 
+  /** Whether one of the same kind has the node's name. Of thousands that arrive, each asks. */
+  hasNamesake(node: FileNode): boolean {
+    const { _is_dir, _name } = toRaw(node);
+    return this.records[_is_dir ? 'dirs' : 'files'].some((record) => record._name === _name);
+  }
+
   /** Appends the nodes whose ids are new and answers how many they were. */
   append(nodes: readonly FileNode[]): number {
     const before = this.size;

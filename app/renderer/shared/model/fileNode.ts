@@ -232,6 +232,10 @@ export class FileNode extends FileRecord {
   getKidImages(): FileNode[] {
     return this.getKidFiles().filter((node) => node.isImage());
   }
+  /** Whether a child of the same kind has the node's name. */
+  hasNamesake(node: FileNode): boolean {
+    return this.children().hasNamesake(node);
+  }
   /** The display position of the child with the node's id. */
   indexOf(node: FileNode): number {
     const id = node.getId();

@@ -11,9 +11,8 @@ export function useFolderTree<First extends FileNode | undefined>(space: Space, 
   const chosen = shallowRef<FileNode | First>(first);
   /** Why nothing is marked until the user chooses again. */
   const loss = ref('');
-  let isClosed = false;
-  const closed = new Promise<void>((resolve) => onScopeDispose(resolve));
-  void closed.then(() => (isClosed = true));
+  const closed = new AbortController();
+  onScopeDispose(() => closed.abort());
 
   /** Tells why the folder wasn't listed, or took no new one. It goes when that was deleted elsewhere. */
   function refuse(folder: FileNode, error: SdkError): void {
@@ -53,15 +52,16 @@ export function useFolderTree<First extends FileNode | undefined>(space: Space, 
       const fail = (error: SdkError) => {
         // What the first answer brought may be old: the next opening asks again.
         folder.setLoadDone(false);
-        if (!isClosed) refuse(folder, error);
+        if (!closed.signal.aborted) refuse(folder, error);
       };
       const firstAnswer = new Promise<void>((settle) => {
+        closed.signal.addEventListener('abort', () => settle());
         answers.then(
           (items) => settle(take(items)),
           (error) => settle(fail(error)),
         );
       });
-      void showWhile(Promise.race([firstAnswer, closed]));
+      void showWhile(firstAnswer);
     },
   };
 }

@@ -1,7 +1,6 @@
 import type { RootState } from '@core/store';
 import type { FileNode } from '@shared/model/fileNode';
 import type { RecordedTask } from '@transfer/records';
-import type { ShareProtocolInfo } from '@transfer/download';
 import { OfflineTask } from '@transfer/offline';
 import type { ParentTask } from '@transfer/tasks';
 
@@ -10,11 +9,9 @@ export type ListedTask = WindowTask | OfflineTask;
 
 export interface WindowTask extends RecordedTask {
   /** The safebox group has none. */
-  getFileNode?(): (FileNode & { getCategory?(): string | undefined }) | undefined;
+  getFileNode?(): FileNode | undefined;
   /** Of an upload: the cloud folder that receives it. */
   getDestDirNode?(): FileNode | undefined;
-  /** Of a download: somebody else's link, by which it comes. */
-  getLink?(): ShareProtocolInfo | undefined;
   /** Of an uploaded file: its key. */
   getCloudId?(): string | undefined;
 }
@@ -29,9 +26,9 @@ export function isSafeboxGroup(task: ListedTask): boolean {
   return task.getBizType() === 'belong';
 }
 
-/** The group of the uploads into it, or a download from it. */
+/** An upload into it, their group, or a download from it. */
 export function isOfSafebox(task: ListedTask): boolean {
-  return !isOffline(task) && task.getCategory?.() === 'safebox';
+  return !isOffline(task) && task.getCategory() === 'safebox';
 }
 
 /** The safebox's tasks neither show nor go on again until its password is given. */
@@ -45,13 +42,9 @@ export function coverName(task: ListedTask, state: RootState): string | undefine
 }
 
 export function isOfTeam(task: WindowTask): boolean {
-  return categoryOf(task) === 'team';
+  return task.getCategory() === 'team';
 }
 
 export function isOfDrive(task: WindowTask): boolean {
-  return categoryOf(task) === 'disk';
-}
-
-export function categoryOf(task: WindowTask): string | undefined {
-  return task.getCategory?.() ?? task.getFileNode?.()?.getCategory?.();
+  return task.getCategory() === 'disk';
 }

@@ -24,7 +24,6 @@ import { endPreUploads, BelongTask, zvUploader } from '@transfer/upload';
 import { loadCloudConfig, type Privileges } from '../account/vip';
 import { spaceLeft, wouldFit } from './failures';
 import {
-  categoryOf,
   isOffline,
   isOfSafebox,
   isOfTeam,
@@ -279,7 +278,7 @@ const managerModule = defineModule({
       } else if (task.getBizType() === 'download') {
         emitter.emit(isOfTeam(task) ? 'teamOperator:action' : 'operator:action', 'explore', task);
       } else if (folder) {
-        const options = { ...here(), category: categoryOf(task), file: task.getCloudId?.() };
+        const options = { ...here(), category: task.getCategory(), file: task.getCloudId?.() };
         const { team_uin: teamUin } = task.getExtraInfo() ?? {};
         if (!isOfTeam(task)) emitter.emit('operator:action', 'location', folder, options);
         else emitter.emit('teamOperator:action', 'location', folder, { ...options, teamUin });

@@ -59,21 +59,21 @@ export interface RecordedProgress extends Pick<
   cleared?: string[];
 }
 
-export function taskOptionsOf({ fileNode, savePath }: DownloadOptions, progress: RecordedProgress) {
+export function taskOptionsOf(options: DownloadOptions, progress: RecordedProgress) {
+  const { fileNode, savePath, protocol } = options;
   return {
     size: Math.max(0, fileNode.getSize() || 0),
     ...progress,
     name: progress.name ?? fileNode.getName(),
     bizType: 'download',
+    category: categoryOf(options),
+    link: protocol,
     destPath: savePath,
   } as const;
 }
 
-/** Where the item lies, as uploads name it; `link` is somebody else's. */
-export function categoryOf({
-  shareDir,
-  protocol,
-}: DownloadOptions): Space['uploadContext']['category'] | 'link' {
+/** Where the item lies, as uploads name it. */
+function categoryOf({ shareDir, protocol }: DownloadOptions): string {
   if (protocol) return 'link';
   if (shareDir?.safebox) return 'safebox';
   if (shareDir?.sharedir) return 'sharedir';

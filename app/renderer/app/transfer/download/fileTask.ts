@@ -4,7 +4,6 @@ import type { FileNode } from '@shared/model/fileNode';
 import { FILE_GRAPH, TaskState, zvTask, type ErrorInfo } from '../tasks';
 import { tellsGone } from './addressBatches';
 import {
-  categoryOf,
   copyOf,
   taskOptionsOf,
   type DownloadOptions,
@@ -49,24 +48,10 @@ export class FileTask extends zvTask {
   ) {
     super(FILE_GRAPH, { ...taskOptionsOf(options_, progress), type: 'file' });
     this.hasBegun_ = progress.uniqueId !== undefined;
-    if (this.isDone()) this.processed_ = this.size_;
   }
 
   getFileNode(): FileNode {
     return this.options_.fileNode;
-  }
-
-  getSavePath(): string {
-    return this.options_.savePath;
-  }
-
-  /** Of what comes by somebody else's link. */
-  getLink(): DownloadOptions['protocol'] {
-    return this.options_.protocol;
-  }
-
-  getCategory(): ReturnType<typeof categoryOf> {
-    return categoryOf(this.options_);
   }
 
   toRecord() {

@@ -11,7 +11,6 @@ import {
 } from '../tasks';
 import { AddressBatches, tellsGone } from './addressBatches';
 import {
-  categoryOf,
   copyOf,
   folderContent,
   taskOptionsOf,
@@ -66,19 +65,6 @@ export class TreeTask extends FolderTask {
 
   getFileNode(): FileNode {
     return this.options_.fileNode;
-  }
-
-  getSavePath(): string {
-    return this.options_.savePath;
-  }
-
-  /** Of what comes by somebody else's link. */
-  getLink(): DownloadOptions['protocol'] {
-    return this.options_.protocol;
-  }
-
-  getCategory(): ReturnType<typeof categoryOf> {
-    return categoryOf(this.options_);
   }
 
   /** Folders in it that aren't listed yet have no size, but its own listing told that of the whole tree. */
@@ -246,7 +232,7 @@ export class TreeTask extends FolderTask {
     for (const node of nodes) {
       const task = byName.get(node.getName());
       if (!task || node.isDir() || this.allFound_().has(node.getId())) continue;
-      const sha1 = await bridge().fs.calcSha1(`${task.getSavePath()}/${task.getName()}`);
+      const sha1 = await bridge().fs.calcSha1(`${task.getDestPath()}/${task.getName()}`);
       if (sha1 !== node.getFileSha()) continue;
       this.allFound_().add(node.getId());
       task.getFileNode().setId(node.getId());

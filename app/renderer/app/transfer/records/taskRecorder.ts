@@ -9,8 +9,6 @@ import { TaskRows } from './taskRows';
 
 export interface RecordedTask extends zvTask {
   toRecord(): TaskRecord;
-  /** Of a download or a group; an upload's node knows it. */
-  getCategory?(): string | undefined;
 }
 
 const OWN_CHANGE_DELAY = 50;

@@ -8,7 +8,8 @@ import { taskRecordService } from './taskRecordService';
 import { TaskRows } from './taskRows';
 
 const [a, b, c, d] = ['a', 'b', 'c', 'd'].map(
-  (uniqueId_) => ({ uniqueId_, toRecord: () => ({ uniqueId_ }) }) as unknown as RecordedTask,
+  (uniqueId_) =>
+    ({ uniqueId_, getCategory() {}, toRecord: () => ({ uniqueId_ }) }) as unknown as RecordedTask,
 ) as [RecordedTask, RecordedTask, RecordedTask, RecordedTask];
 
 async function bundled(): Promise<string[]> {

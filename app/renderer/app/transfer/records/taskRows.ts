@@ -113,7 +113,7 @@ export class TaskRows {
 function recordsOf(tasks: readonly RecordedTask[]): TaskRecord[] {
   return tasks.map((task) => {
     const record = task.toRecord();
-    return task.getCategory?.() === 'safebox' ? sealed(record) : record;
+    return task.getCategory() === 'safebox' ? sealed(record) : record;
   });
 }
 

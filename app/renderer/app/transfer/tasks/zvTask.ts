@@ -1,3 +1,4 @@
+import type { ShareProtocol } from '@shared/requests/addressRequests';
 import type { ParentTask } from './parentTask';
 import type { StateGraph } from './stateGraph';
 import { LONGEST_OUTAGE, outlastOutage } from './outlastOutage';
@@ -27,6 +28,10 @@ export interface TaskOptions extends BatchInfo {
   size?: number;
   type: 'file' | 'dir';
   bizType: 'upload' | 'download' | 'belong';
+  /** The kind of space that it goes into or comes from; `link` for somebody else's. */
+  category?: string;
+  /** Of a download: that link. */
+  link?: ShareProtocol;
   /** Of a download: the local folder. */
   destPath?: string;
   /** Of an upload: the names of the cloud folder and those above it. */
@@ -35,7 +40,6 @@ export interface TaskOptions extends BatchInfo {
   state?: TaskState;
   uniqueId?: string;
   errorInfo?: ErrorInfo;
-  processed?: number;
   completeTime?: Date;
 }
 
@@ -58,6 +62,8 @@ export abstract class zvTask extends Task {
   private recordKey_: string | undefined;
   private readonly type_: TaskOptions['type'];
   private readonly bizType_: TaskOptions['bizType'];
+  private readonly category_: string | undefined;
+  private readonly link_: ShareProtocol | undefined;
   private readonly destPath_: string;
   private readonly destPathText_: string;
   private errorInfo_: ErrorInfo;
@@ -73,11 +79,13 @@ export abstract class zvTask extends Task {
     this.size_ = options.size ?? 0;
     this.type_ = options.type;
     this.bizType_ = options.bizType;
+    this.category_ = options.category;
+    this.link_ = options.link;
     this.destPath_ = options.destPath ?? '';
     this.destPathText_ = options.destPathText ?? '';
     this.completeTime_ = options.completeTime ?? '';
     this.errorInfo_ = options.errorInfo ?? {};
-    this.processed_ = options.processed ?? 0;
+    this.processed_ = this.isDone() ? this.size_ : 0;
     this.batchInfo_ = { batchId, batchTotal, batchIndex };
   }
 
@@ -177,6 +185,14 @@ export abstract class zvTask extends Task {
 
   getBizType(): TaskOptions['bizType'] {
     return this.bizType_;
+  }
+
+  getCategory(): string | undefined {
+    return this.category_;
+  }
+
+  getLink(): ShareProtocol | undefined {
+    return this.link_;
   }
 
   getDestPath(): string {

@@ -26,6 +26,7 @@ export class BelongTask extends ParentTask {
       name: SAFEBOX_GROUP_NAME,
       destPath: SAFEBOX_GROUP_NAME,
       bizType: 'belong',
+      category: belongInfo.name,
       uniqueId: GROUP_KEY,
       state,
     });
@@ -35,10 +36,6 @@ export class BelongTask extends ParentTask {
 
   getBelongInfo(): BelongInfo {
     return this.belongInfo_;
-  }
-
-  getCategory(): BelongInfo['name'] {
-    return this.belongInfo_.name;
   }
 
   /** The child is queued at once, also when it comes from another group. */

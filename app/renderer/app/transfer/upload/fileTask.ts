@@ -71,7 +71,6 @@ export class FileTask extends zvTask {
     this.file_exist_option = fileNode._choice === 'replace' ? REPLACE_EXISTING : KEEP_BOTH;
     this.tmpFileId_ = restored?.tmpFileId;
     if (restored?.isRetried) this.retried_ = Date.now();
-    if (this.isDone()) this.processed_ = this.size_;
   }
 
   getFileNode(): LocalFileNode {

@@ -18,6 +18,7 @@ export function place({ fileNode, destDir, restored }: Placement): Omit<TaskOpti
     name: fileNode.getName(),
     size: fileNode.getSize(),
     bizType: 'upload',
+    category: fileNode.getCategory(),
     destPathText: getFileNodePath(destDir),
     ...restored,
   };

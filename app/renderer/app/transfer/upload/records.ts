@@ -31,9 +31,19 @@ export function recordFileTask(task: FileTask) {
 }
 
 export function recordTreeTask(task: TreeTask) {
-  const own = recordSingleTreeTask(task);
+  const common = recordTask(task);
+  const { __total_tasks } = task.getFileNode();
+  const own = {
+    ...common,
+    fileNode_: { ...common.fileNode_, __total_tasks },
+    treeTask_: true,
+    hasPreload_: task.hasPreload_,
+    isPartial_: task.isPartial_,
+    choices_: task.getChoices(),
+    subTasks: [],
+  };
   if (task.isDone() && !task.getParent()) return own;
-  return task.getFileNode().__total_tasks > LARGE_TREE
+  return __total_tasks > LARGE_TREE
     ? { ...own, packedSubTasks_: packChildren(task) }
     : { ...own, subTasks: recordChildren(task) };
 }
@@ -77,20 +87,6 @@ function recordFolder(folder: FileNode): FolderRecord {
     dir_name: folder.getName(),
     auth_level: folder.getTeamInfo()?.auth_level,
     above: above && recordFolder(above),
-  };
-}
-
-/** Without what lies in it. */
-function recordSingleTreeTask(task: TreeTask) {
-  const common = recordTask(task);
-  return {
-    ...common,
-    fileNode_: { ...common.fileNode_, __total_tasks: task.getFileNode().__total_tasks },
-    treeTask_: true,
-    hasPreload_: task.hasPreload_,
-    isPartial_: task.isPartial_,
-    choices_: task.getChoices(),
-    subTasks: [],
   };
 }
 

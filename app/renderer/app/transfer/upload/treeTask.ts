@@ -30,7 +30,6 @@ export interface TreeTaskOptions extends Placement {
 /** Uploads one folder: creates it in the cloud, then runs a task for each item in it. */
 export class TreeTask extends FolderTask {
   private readonly fileNode_: LocalFileNode;
-  private readonly destDirNode_: FileNode;
   /** What is to be left out or to replace something in it, as far as its children don't tell. */
   private choices_: StoredChoices | undefined;
   /** The folder that it was to be made in is gone, or closed to the user. */
@@ -42,7 +41,6 @@ export class TreeTask extends FolderTask {
   ) {
     super(place(placement_));
     this.fileNode_ = placement_.fileNode;
-    this.destDirNode_ = placement_.destDir;
     this.choices_ = placement_.restored?.choices;
     this.$on('subTaskChange', (child) => {
       // The queue is still at work on the child.
@@ -59,7 +57,7 @@ export class TreeTask extends FolderTask {
   }
 
   getDestDirNode(): FileNode {
-    return this.destDirNode_;
+    return this.placement_.destDir;
   }
 
   override getTotalSubTaskCnt(): number {
@@ -183,7 +181,7 @@ export class TreeTask extends FolderTask {
    */
   private async createFolder_(): Promise<void> {
     // Another task may have made the folder above again.
-    this.fileNode_.placeIn(this.destDirNode_);
+    this.fileNode_.placeIn(this.placement_.destDir);
     this.hasNoPlace_ = false;
     try {
       await createFolder(this.engine_, this, this.fileNode_);

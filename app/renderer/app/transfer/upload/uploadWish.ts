@@ -38,10 +38,11 @@ export class UploadWish extends zvTask {
 
   constructor(readonly options: WishOptions) {
     const { name, paths, uploadContext, restored } = options;
-    super(FILE_GRAPH, { name, type: 'dir', bizType: 'upload', ...restored });
+    const { category, extraInfo } = uploadContext;
+    super(FILE_GRAPH, { name, type: 'dir', bizType: 'upload', category, ...restored });
     this.node_ = new LocalFileNode({ dir_key: '__upload_wish__', dir_name: name });
-    this.node_.setCategory(uploadContext.category);
-    this.setExtraInfo(uploadContext.extraInfo);
+    this.node_.setCategory(category);
+    this.setExtraInfo(extraInfo);
     if (Array.isArray(paths)) this.paths = paths;
     this.$on('statechange', () => this.isStop() && this.cancelling_.abort());
   }
@@ -69,10 +70,6 @@ export class UploadWish extends zvTask {
 
   getDestDirNode(): FileNode | undefined {
     return this.options.destDir;
-  }
-
-  getCategory(): string | undefined {
-    return this.node_.getCategory();
   }
 
   /** Waits while it is paused. False once it is cancelled. */

@@ -43,11 +43,6 @@ function nextChange(watched: () => unknown[]): Promise<void> {
   return new Promise((resolve) => watch(watched, () => resolve(), { once: true }));
 }
 
-function hasNamesake(folder: FileNode, node: FileNode): boolean {
-  const others = node.isDir() ? folder.getKidDirs() : folder.getKidFiles();
-  return others.some((other) => other.getName() === node.getName());
-}
-
 type Placed = { fileNode: FileNode; dirNode: FileNode };
 
 /** Begins another tree; `loadRootFiles` lists it. */
@@ -297,7 +292,7 @@ export function folderView<Own extends object>(options: FolderViewOptions<Folder
         if (node.isImage() || node.isVideo()) return relistSoon(context, destDirKey);
         if (replaced) return replaced.update(node);
         // No two have one name: somebody has deleted, moved or renamed the other.
-        if (hasNamesake(curNode, node)) relistSoon(context, destDirKey);
+        if (curNode.hasNamesake(node)) relistSoon(context, destDirKey);
         else curNode.unshiftNode(node);
       },
       /** For arrivals of which only a listing tells all. */

@@ -59,7 +59,7 @@ async function openLink(task: ListedTask, shareKey: string): Promise<void> {
 /** Somebody else's link that has got another password since the task began. */
 function closedLink(task: ListedTask) {
   const isClosed = task.isFail() && causeOf(task).ret === resultCodes.wrongSharePassword;
-  return isClosed && !isOffline(task) ? task.getLink?.() : undefined;
+  return isClosed && !isOffline(task) ? task.getLink() : undefined;
 }
 
 /** Once the account is as usual again, all go on that it has held up. */
