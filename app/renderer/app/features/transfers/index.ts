@@ -6,10 +6,10 @@ export { registerManager } from './managerModule';
 export type { ManagerState } from './summary';
 export { causeOf, hasFailures, wouldFit } from './failures';
 export {
-  categoryOf,
   coverName,
   isOfDrive,
   isOffline,
+  isOfSafebox,
   isOfTeam,
   isSafeboxGroup,
   wantsPassword,

@@ -93,7 +93,7 @@ async function checkRepeatDownloadTask(
   const keyOf = (node: FileNode) => `${node.getId()}/${node.getName()}`;
   const queued = new Set(
     (zvDownload.taskQueue.getAliveAndPauseTasks() as DownloadTask[])
-      .filter((task) => task.getDestPath() === folder)
+      .filter((task) => task.getSavePath() === folder)
       .map((task) => keyOf(task.getFileNode())),
   );
   const repeated = nodes.filter((node) => queued.has(keyOf(node)));

@@ -232,7 +232,7 @@ export class TreeTask extends FolderTask {
     for (const node of nodes) {
       const task = byName.get(node.getName());
       if (!task || node.isDir() || this.allFound_().has(node.getId())) continue;
-      const sha1 = await bridge().fs.calcSha1(`${task.getDestPath()}/${task.getName()}`);
+      const sha1 = await bridge().fs.calcSha1(`${task.getSavePath()}/${task.getName()}`);
       if (sha1 !== node.getFileSha()) continue;
       this.allFound_().add(node.getId());
       task.getFileNode().setId(node.getId());

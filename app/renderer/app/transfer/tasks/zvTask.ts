@@ -199,6 +199,11 @@ export abstract class zvTask extends Task {
     return this.destPath_;
   }
 
+  /** Of a download. */
+  getSavePath(): string {
+    return this.destPath_;
+  }
+
   getName(): string {
     return this.name_;
   }

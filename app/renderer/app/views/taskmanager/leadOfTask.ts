@@ -2,10 +2,10 @@ import { store } from '@core/store';
 import { zvHelper } from '@features/account/zvHelper';
 import { openShared } from '@features/share';
 import {
-  categoryOf,
   causeOf,
   hasFailures,
   isOffline,
+  isOfSafebox,
   wouldFit,
   type ListedTask,
 } from '@features/transfers';
@@ -35,9 +35,8 @@ export function leadOfTask(task: ListedTask): Lead | undefined {
 function isMended(task: ListedTask): boolean {
   const { safebox, manager } = store.state;
   if (wouldFit(task)) return !manager?.spaceNotEnough;
-  const isOfSafebox = !isOffline(task) && categoryOf(task) === 'safebox';
   const isOpen = safebox?.loginTimeout === false;
-  return isOfSafebox && isOpen && wayOn(causeOf(task).ret ?? 0) === 'safebox';
+  return isOfSafebox(task) && isOpen && wayOn(causeOf(task).ret ?? 0) === 'safebox';
 }
 
 /** With the new password all go on that wait for it. */
