@@ -1,3 +1,8 @@
+/**
+ * What all pages are written with (`html.ts`) and by which they know who asks (`webSignIn.ts`,
+ * `browserCaller.ts`). Of the pages themselves only previews, sign-in jumps, help and the links that open the
+ * client are here; all others are in `service/site`.
+ */
 import type { ServiceCore, ServicePart } from '../part';
 import { pageRoads } from '../site/visit';
 import { showClientLink } from './clientLink';
@@ -5,7 +10,6 @@ import { previewArchive, previewCommands, previewDocument } from './preview';
 import { signInJumps } from './signInJumps';
 import { showSupport } from './support';
 
-/** The plain web pages whose addresses the service's commands give out. */
 export function startPages(core: ServiceCore): ServicePart {
   return {
     commands: previewCommands(core.keys),

@@ -15,15 +15,20 @@ function addDeepest({ store: { folders } }: TestService, { mainFolder }: TestUse
   return deepest;
 }
 
+async function addTrip(service: TestService, owner: TestUser): Promise<string> {
+  const made = { pdir_key: owner.mainFolder, dir_name: 'trip' };
+  const { dir_key = '' } = await owner.command('DiskDirCreate', made);
+  service.store.transaction(() => {
+    for (let number = 0; number < FILES; number += 1) service.addFile(dir_key, `${number}.bin`, 1);
+  });
+  return dir_key;
+}
+
 it('saves a folder once when the service restarts just after its copy has appeared', async () => {
   let service = await startTestService();
   onTestFinished(() => service.remove());
   const [owner, guest] = await Promise.all([service.addUser('mira'), service.addUser('tom')]);
-  const made = { pdir_key: owner.mainFolder, dir_name: 'trip' };
-  const { dir_key } = await owner.command('DiskDirCreate', made);
-  service.store.transaction(() => {
-    for (let number = 0; number < FILES; number += 1) service.addFile(dir_key!, `${number}.bin`, 1);
-  });
+  const dir_key = await addTrip(service, owner);
   const { share_key } = await owner.command('ZyvoShareAddV2', {
     dir_list: [{ dir_key }],
     file_list: [{ file_id: service.addFile(owner.mainFolder, 'plan.bin', 1).key }],
@@ -39,6 +44,40 @@ it('saves a folder once when the service restarts just after its copy has appear
   while ((await back.command('ZyvoShareSaveProgressQuery', task)).status !== 100);
   expect(service.store.folders.count(target.id)).toBe(1);
   expect(await back.command('DiskUserInfoGet', {})).toMatchObject({ used_space: FILES + 1 });
+}, 120_000);
+
+it('saves a link once into each folder, however often that is asked while it goes on', async () => {
+  let service = await startTestService();
+  onTestFinished(() => service.remove());
+  const [owner, guest] = await Promise.all([service.addUser('mira'), service.addUser('tom')]);
+  const dir_key = await addTrip(service, owner);
+  const { share_key } = await owner.command('ZyvoShareAddV2', { dir_list: [{ dir_key }] });
+  const other = await guest.command('DiskDirCreate', {
+    pdir_key: guest.mainFolder,
+    dir_name: 'other',
+  });
+  const targets = [guest.mainFolder, guest.mainFolder, other.dir_key];
+  const ask = (user: TestUser) =>
+    Promise.all(
+      targets.map((dst_pdir_key) =>
+        user.command('ZyvoSharePartSaveData', { share_key, dst_pdir_key }),
+      ),
+    );
+  const tasks = await ask(guest);
+  await service.close();
+  service = await startTestService({ dataFolder: service.dataFolder });
+  const back = await service.signInUser('tom');
+  expect(await ask(back)).toEqual(tasks);
+  for (const task of tasks) {
+    while ((await back.command('ZyvoShareSaveProgressQuery', task)).status !== 100);
+  }
+  const { folders } = service.store;
+  const namesIn = (key?: string) =>
+    folders.list(folders.byKey(key!)!.id, 'name').map(({ name }) => name);
+  expect(targets.map(namesIn)).toEqual([['other', 'trip'], ['other', 'trip'], ['trip']]);
+  expect(service.store.shares.byKey(share_key!)!.saves).toBe(2);
+  // After its end it is another wish.
+  expect((await ask(back))[0]).not.toEqual(tasks[0]);
 }, 120_000);
 
 it('saves the notes of a link also where one of its folders is refused', async () => {

@@ -47,7 +47,10 @@ export class Saving {
     });
   }
 
-  /** Refuses what doesn't fit, and answers the task's key. */
+  /**
+   * Refuses what doesn't fit, and answers the task's key. Who asks again for what is just being saved into
+   * that folder gets no second copy.
+   */
   *start(guest: Actor, share: Share, targetKey: string | undefined): Steps<string> {
     const target = requireFolder(guest, 'add', targetKey);
     const items = sharedItems(guest, share);
@@ -58,9 +61,19 @@ export class Saving {
       hasNotes: guest.store.notes.ofShare(share.id).length > 0,
       target: target.key,
     };
-    yield* checkCopyFits(guest, batchOf(order, 0), target);
+    // The same may be asked for while this is looked through.
+    if (!this.findRunning(guest, order)) yield* checkCopyFits(guest, batchOf(order, 0), target);
+    const running = this.findRunning(guest, order);
+    if (running) return String(running.id);
     countUse(guest, share, 'saves');
     return String(this.tasks.start(guest.caller, order));
+  }
+
+  private findRunning({ caller }: Actor, { share, target }: SaveOrder) {
+    return this.tasks.list(caller).find(({ status, input }) => {
+      const isSame = input.share === share && input.target === target;
+      return isSame && status === 'open';
+    });
   }
 
   /** In percent. Refuses when the task has failed or is gone. */

@@ -236,7 +236,8 @@ export class Browser {
 
   /**
    * The window system tells of a window later than the browser, and each goes to whoever asked last. So
-   * nobody asks before the last one is known.
+   * nobody asks before the last one is known. Names don't tell them apart: until it has been shown, a window
+   * bears the address of the page that opened it.
    */
   private nextNativeWindow(): Promise<NativeWindow | undefined> | undefined {
     const native = this.native?.next().then((window) => {

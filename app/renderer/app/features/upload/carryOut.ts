@@ -19,6 +19,13 @@ export function addWish(options: WishOptions): UploadWish {
   return wish;
 }
 
+/** The same was wanted before, and the user has not said yet where it is to go. */
+export function isStillAsked(paths: string[]): boolean {
+  const wishes = zvUploader.wishQueue.getAliveTasks() as UploadWish[];
+  const same = JSON.stringify(paths);
+  return wishes.some((wish) => !wish.options.destDir && JSON.stringify(wish.paths) === same);
+}
+
 /** Turns a wish into tasks. The user hears that it begins once it would outlive the client. */
 export async function carryOut(wish: UploadWish): Promise<void> {
   const { destDir, nodes, isAnnounced, isWhole, finished, uploadContext } = wish.options;

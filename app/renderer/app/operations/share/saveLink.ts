@@ -12,18 +12,32 @@ import type { SaveSharedOptions } from './index';
 
 const FINISHED = 100;
 const QUERY_PAUSE = 500;
+/** By the keys of a link and of a folder: when all of it has come there. */
+const savings = new Map<string, Promise<number>>();
 
 export async function saveLink({ payload, finish }: SaveSharedOptions): Promise<void> {
+  const followedAt = performance.now();
   const share = await openShared(payload.shareKey, payload.sharePwd);
   const { isOwner, fileList, shareKey } = share;
   if (!isOwner) {
     const folder = await chooseSaveFolder(newDriveRoot());
     if (!folder) return;
-    // One that fails half-way has brought items too.
-    await showWhile(copyInto(folder, share), '正在转存').finally(() => {
-      announce({ space: driveSpace, into: folder.getId() });
-      void store.dispatch('userInfo/loadSpaceFlowInfo');
-    });
+    const copy = `${shareKey} ${folder.getId()}`;
+    const latest = savings.get(copy);
+    // Who follows a link twice is asked twice, and means the copy that has come since.
+    if (!latest || (await latest) < followedAt) {
+      // One that fails half-way has brought items too.
+      const saving = showWhile(copyInto(folder, share), '正在转存').finally(() => {
+        announce({ space: driveSpace, into: folder.getId() });
+        void store.dispatch('userInfo/loadSpaceFlowInfo');
+      });
+      const ended = saving.then(
+        () => performance.now(),
+        () => 0,
+      );
+      savings.set(copy, ended);
+      await saving;
+    }
     zvToast.ok('转存成功');
     for (const node of fileList) {
       node.setPdirKey(folder.getId());

@@ -90,3 +90,28 @@ it.each([
   expect(said).toEqual(toasts);
   expect(finish).toHaveBeenCalledTimes(finishes);
 });
+
+it('saves a link that was followed again meanwhile once into each folder', async () => {
+  answers = { ZyvoShareSaveProgressQuery: done };
+  const choose: ((chosen: FileNode) => void)[] = [];
+  dialogs.chooseSaveFolder.mockImplementation(() => new Promise((chosen) => choose.push(chosen)));
+  const finish = vi.fn();
+  const follow = () => saveShared({ payload: { shareKey: 'again' }, finish });
+  const savings = Array.from({ length: 4 }, follow);
+  await vi.waitFor(() => expect(choose).toHaveLength(4));
+  const other = new FileNode({ dir_key: 'e', pdir_key: 'p' });
+  for (const [index, chosen] of [folder, folder, other].entries()) choose[index]!(chosen);
+  await Promise.all(savings.slice(0, 3));
+  choose[3]!(folder);
+  await savings[3];
+  const targets = () =>
+    sent.flatMap(({ name, data }) => (name === 'ZyvoSharePartSaveData' ? [data] : []));
+  expect(targets()).toMatchObject([{ dst_pdir_key: 'd' }, { dst_pdir_key: 'e' }]);
+  expect(finish).toHaveBeenCalledTimes(4);
+
+  const later = follow();
+  await vi.waitFor(() => expect(choose).toHaveLength(5));
+  choose[4]!(folder);
+  await later;
+  expect(targets()).toHaveLength(3);
+});
