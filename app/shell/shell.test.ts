@@ -278,6 +278,7 @@ test('the folder dialog walks the real folders by keyboard', async () => {
 });
 
 test('cookies of the shared domain reach the pages', async () => {
+  const cookies = () => window.evaluate(`document.cookie.replace(/lastClick=[^;]*(; )?/, '')`);
   const url = 'http://test.localhost/';
   await shell.cookies.set({ url, domain: 'test.localhost', name: 'ticket', value: 'one' });
   await shell.cookies.set({
@@ -287,13 +288,13 @@ test('cookies of the shared domain reach the pages', async () => {
     secure: true,
     sameSite: 'no_restriction',
   });
-  expect(await window.evaluate('document.cookie')).toBe('ticket=one');
+  expect(await cookies()).toBe('ticket=one');
   expect(await shell.cookies.get({ url: 'https://files.test.localhost/' })).toMatchObject([
     { name: 'ticket', value: 'one' },
     { name: 'download', value: 'two', secure: true, sameSite: 'no_restriction' },
   ]);
   await shell.cookies.remove(url, 'ticket');
-  expect(await window.evaluate('document.cookie')).toBe('');
+  expect(await cookies()).toBe('');
 });
 
 test('a client page stays where it is; new windows and other addresses are only reported', async () => {
@@ -410,8 +411,7 @@ test('a double click that opens or closes a window does nothing in the next one'
   const preload = `window.clicks = 0; addEventListener('click', () => (clicks += 1));
     addEventListener('mousemove', (event) => {
       window.isPlaced = screenX < screen.width && event.screenX - event.clientX === screenX;
-    });
-    addEventListener('storage', () => (window.isTold = true));`;
+    });`;
   const point = (each: ChromiumWindow, event: object) =>
     each['page']!.session.send('Input.dispatchMouseEvent', event);
   const open = async (name: string) => {
@@ -440,7 +440,6 @@ test('a double click that opens or closes a window does nothing in the next one'
   expect(await above.evaluate('clicks')).toBe(0);
   await click(above, 0.6);
   expect(await above.evaluate('clicks')).toBe(1);
-  await vi.waitFor(async () => expect(await below.evaluate('window.isTold')).toBe(true));
   above.destroy();
   await click(below, 0.9);
   expect(await below.evaluate('clicks')).toBe(1);

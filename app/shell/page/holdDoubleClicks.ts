@@ -6,15 +6,14 @@ export function holdDoubleClicks(): void {
   const LONGEST_PAUSE = 500;
   /** How far a hand at rest moves the pointer, in pixels. */
   const AT_REST = 4;
-  /** All windows see this store, also one that the click has only just opened. */
-  const LAST_CLICK = 'lastClick';
-  let own: string | null = null;
+  let own: string | undefined;
   let isStray = false;
 
+  /** A cookie, as all windows know it at once: those that have only just come up, and those that are busy. */
   const goesOn = (time: number, x: number, y: number): boolean => {
-    const last = localStorage.getItem(LAST_CLICK);
-    if (last === null || last === own) return false;
-    const [lastTime, lastX, lastY] = JSON.parse(last) as [number, number, number];
+    const last = /\blastClick=([^;]*)/.exec(document.cookie)?.[1];
+    if (!last || last === own) return false;
+    const [lastTime, lastX, lastY] = last.split('/').map(Number) as [number, number, number];
     return (
       Math.abs(time - lastTime) <= LONGEST_PAUSE && Math.hypot(x - lastX, y - lastY) <= AT_REST
     );
@@ -30,8 +29,8 @@ export function holdDoubleClicks(): void {
       event.preventDefault();
       event.stopImmediatePropagation();
     } else if (event.type === 'click') {
-      own = JSON.stringify([time, x, y]);
-      localStorage.setItem(LAST_CLICK, own);
+      own = [time, x, y].join('/');
+      document.cookie = `lastClick=${own}; path=/; max-age=60; samesite=strict`;
     }
   };
   for (const type of [
