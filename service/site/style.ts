@@ -64,6 +64,7 @@ ${commonStyle}
 .row { display: flex; align-items: center; gap: 10px }
 .row.apart { justify-content: space-between }
 .row.end { justify-content: flex-end }
+.row.middle { justify-content: center }
 .stack { display: grid; gap: 8px; width: 100% }
 summary { padding: 8px; color: #245eeb; list-style: none; cursor: pointer }
 details form { text-align: left }
@@ -74,6 +75,7 @@ details form { text-align: left }
 .tabs [aria-current] { color: #1d2129; font-weight: 600 }
 .path { flex-wrap: wrap; gap: 6px; font-size: 15px }
 .path h1 { font-size: 15px }
+.path a::after { margin-left: 6px; content: '›' / '' }
 .box { padding: 12px 16px; border-radius: 8px; background: #f5f7fa }
 .meter { width: 100%; height: 6px; margin: 8px 0; border-radius: 3px; background: #e0e3ea }
 .meter i { display: block; height: 100%; border-radius: 3px; background: #245eeb }
