@@ -43,7 +43,7 @@ it('shows an archive as a list', async () => {
   const page = 'compress_file_previewer.html';
   const { text } = await preview('a.zip', zip, page);
   expect(text).toMatch(/folder<\/summary>.*&#60;i&#62;name.txt/s);
-  expect(text).toContain('2.0 KB');
+  expect(text).toContain('2 KB');
   expect(text).toContain('turned \ufffdgnp.exe');
   expect(text).toContain('\ufffdmoved.png\ufffd.exe');
   expect((await preview('broken.zip', Buffer.from('PK'), page)).text).toContain('无法预览');

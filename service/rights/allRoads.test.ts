@@ -52,7 +52,7 @@ beforeAll(async () => {
   traces = [
     /secret/g,
     new RegExp(hash('sha1', photo), 'g'),
-    /(?<!\d)54321(?!\d)|53\.0 KB/g,
+    /(?<!\d)54321(?!\d)|53\.05 KB/g,
     /"(total_file_size":[1-9]|file_exist":true)/g,
     /\x89PNG/g,
   ];

@@ -55,7 +55,7 @@ export function pageTurner(
     to >= 1 && (to < page || (to - 1) * length < total)
       ? html`<a class="button" href="${addressOf(to)}">${text}</a>`
       : '';
-  return html`<p class="row end block">
+  return html`<p class="row middle block">
     <span class="quiet">共${String(total)}项</span>
     ${turn(page - 1, '上一页')} ${turn(page + 1, '下一页')}
   </p>`;

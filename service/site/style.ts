@@ -3,7 +3,9 @@ import { commonStyle } from './clientLook';
 
 const drawn = (path: string, ways: string) =>
   `url("data:image/svg+xml,<svg xmlns='http://www.w3.org/2000/svg' fill='none' stroke-linecap='round' stroke-linejoin='round' ${ways}><path d='${path}'/></svg>")`;
-const check = drawn('M20 6 9 17l-5-5', "viewBox='-2 -2 28 28' stroke='white' stroke-width='4'");
+const CHECK = 'M20 6 9 17l-5-5';
+const check = drawn(CHECK, "viewBox='-2 -2 28 28' stroke='white' stroke-width='4'");
+const tick = drawn(CHECK, "viewBox='-2 -2 28 28' stroke='%23245eeb' stroke-width='2.5'");
 const arrow = drawn('m6 9 6 6 6-6', "viewBox='0 0 24 24' stroke='%234e5969' stroke-width='2'");
 
 /** The client's look, for all pages of the service. */
@@ -46,9 +48,11 @@ ${commonStyle}
 .greeting { display: grid; justify-items: center; gap: 4px; padding: 8px 0; text-align: center;
   text-wrap: balance }
 .greeting a { white-space: nowrap }
+.greeting .box { width: 100% }
 .mark.alert { background: #fdecec; color: #c9353a }
 .mark.done { background: #e9f9f0; color: #14804a }
-.centred { display: grid; justify-items: center; gap: 8px; padding: 12px 0 4px; text-align: center }
+.centred { display: grid; justify-items: center; gap: 8px; padding: 12px 0 4px; text-align: center;
+  text-wrap: balance }
 .centred > :is(.field, .problem, button, .button) { width: 100%; text-align: left }
 .centred > .button { margin-top: 12px }
 .centred > .button + .button { margin-top: 0 }
@@ -60,6 +64,7 @@ ${commonStyle}
 .row { display: flex; align-items: center; gap: 10px }
 .row.apart { justify-content: space-between }
 .row.end { justify-content: flex-end }
+.row.middle { justify-content: center }
 .stack { display: grid; gap: 8px; width: 100% }
 summary { padding: 8px; color: #245eeb; list-style: none; cursor: pointer }
 details form { text-align: left }
@@ -70,6 +75,7 @@ details form { text-align: left }
 .tabs [aria-current] { color: #1d2129; font-weight: 600 }
 .path { flex-wrap: wrap; gap: 6px; font-size: 15px }
 .path h1 { font-size: 15px }
+.path a::after { margin-left: 6px; content: '›' / '' }
 .box { padding: 12px 16px; border-radius: 8px; background: #f5f7fa }
 .meter { width: 100%; height: 6px; margin: 8px 0; border-radius: 3px; background: #e0e3ea }
 .meter i { display: block; height: 100%; border-radius: 3px; background: #245eeb }
@@ -96,10 +102,9 @@ button:disabled { opacity: 0.45; pointer-events: none }
 ::picker-icon { display: none }
 ::picker(select) { appearance: base-select; margin: 4px 0; padding: 6px; border: 1px solid #e5e8ef;
   border-radius: 10px; box-shadow: 0 8px 28px rgb(29 33 41 / 14%), 0 1px 3px rgb(29 33 41 / 8%) }
-option { min-height: 32px; padding: 5px 10px; border-radius: 6px }
+option { align-items: center; min-height: 32px; padding: 5px 10px; border-radius: 6px }
 option:is(:hover, :focus-visible) { background: #f2f3f8; outline: none }
-option:checked { color: #245eeb }
-::checkmark { display: none }
+::checkmark { order: 1; width: 16px; height: 16px; margin-left: auto; background: ${tick}; content: '' }
 ::placeholder { color: #626b79 }
 [type='checkbox'] { flex: none; width: 16px; height: 16px; margin: 0; border: 1px solid #c9cdd8;
   border-radius: 4px; background: #fff; appearance: none }

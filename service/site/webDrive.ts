@@ -19,7 +19,7 @@ const showFolder = forDriveOwners((visit, member) => {
   if (!folder) return showMessage(visit, 410, '文件夹不存在或已被删除');
   const above = knownPath(member, folder)
     .slice(0, -1)
-    .map(({ key, name }) => html`<a class="quiet" href="/disk/folder/${key}">${name} ›</a>`);
+    .map(({ key, name }) => html`<a class="quiet" href="/disk/folder/${key}">${name}</a>`);
   const body = html`<div class="row apart">
       <nav class="row path" aria-label="路径">
         ${join(above)}

@@ -178,6 +178,20 @@ it('shows a PDF and a text, plays a film, and offers the download of the rest', 
   await player.waitForFunction(() => (document.querySelector('video')?.currentTime ?? 0) > 0);
 });
 
+it('says that a document has not come, and closes by its key all the same', async () => {
+  const { page } = await openDrive({
+    ...(await namedService()),
+    fill: ({ service, user }) =>
+      void service.addFile(user.mainFolder, 'lost.text', Buffer.from('text')),
+  });
+  await page.route(/zyvo_previewer|favicon/, (route) => route.abort());
+  await open(page, 'lost.text');
+  await page.getByText('加载失败，请稍后重试').waitFor();
+  await page.locator('iframe').waitFor({ state: 'hidden' });
+  await page.keyboard.press('Escape');
+  await previewer(page, 'lost.text').waitFor({ state: 'detached' });
+});
+
 it('lets go of a faulty PDF at once, however much is wrong with it', async () => {
   const { page } = await openDrive({
     ...(await namedService()),

@@ -98,7 +98,7 @@ function path({ share, guest }: LinkVisit, folder: Folder): Markup {
 }
 
 function step(address: string, name: string): Markup {
-  return html`<a class="quiet" href="${address}"><bdi>${name}</bdi> ›</a>`;
+  return html`<a class="quiet" href="${address}"><bdi>${name}</bdi></a>`;
 }
 
 function itemRow(visit: LinkVisit, item: Item): Markup {

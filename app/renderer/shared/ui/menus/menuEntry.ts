@@ -3,9 +3,9 @@ export interface MenuEntry<Method extends string = string> {
   name: string;
   /** Handed back when the entry is chosen; without one a click does nothing. */
   method?: Method;
-  /** On a toolbar's button. Menus draw only "sel", the tick. */
+  /** On a toolbar's button. Menus draw none. */
   icon?: string;
-  /** Marks the current choice. */
+  /** Has the tick of the current choice. */
   selected?: boolean;
   secItems?: MenuEntry<Method>[];
   /** A separator below the entry. */
