@@ -295,8 +295,8 @@ export interface ApplicationBridge {
   focusOrReOpen(): void;
   /** Whether the system shows the client, in its tray, while its windows are hidden. */
   hasWayBack(): Promise<boolean>;
-  /** Tells the user how it ends. */
-  checkForUpdate(): void;
+  /** Tells the user how it ends, and settles then. */
+  checkForUpdate(): Promise<void>;
   updateStore(slice: Record<string, Record<string, unknown>>): void;
   checkOutdatedVersion(): Promise<void>;
 }

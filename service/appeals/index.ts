@@ -1,4 +1,5 @@
 import type { ServiceCore, ServicePart } from '../part';
+import { carryOutOnce } from '../site/carryOutOnce';
 import { showMessage, showPage } from '../site/layout';
 import { forDriveOwners, forMembers } from '../site/member';
 import { pageRoads, sendOn } from '../site/visit';
@@ -24,15 +25,19 @@ export function startAppeals(core: ServiceCore): ServicePart {
       showPage(visit, '申诉', appealForm(subject ?? '', file ?? ''));
     }),
 
-    'POST /appeal': forMembers(async (visit, { caller: { uin } }) => {
+    'POST /appeal': forMembers(async (visit, member) => {
       const { form } = visit;
+      const { uin } = member.caller;
       const field = (name: string, most: number) => (form.get(name) ?? '').trim().slice(0, most);
       const reason = field('reason', LONGEST_REASON);
       if (!reason) return showMessage(visit, 400, '请填写申诉理由');
       if (appeals.of(uin).length >= MOST_APPEALS) return showMessage(visit, 429, '申诉次数过多');
       const appeal = { subject: field('filename', 255), file: field('file_id', 64), reason };
-      await core.store.commits.run(() => appeals.add(uin, appeal));
-      sendOn(visit, '/appeal/my_appeal');
+      const next = await carryOutOnce(visit, member, () => {
+        appeals.add(uin, appeal);
+        return '/appeal/my_appeal';
+      });
+      sendOn(visit, next);
     }),
 
     'GET /appeal/my_appeal': showAppeals,

@@ -23,11 +23,12 @@ export const inboxCommands: Commands = {
     return { inbox_info: inboxInfo(context, inbox) };
   },
 
-  ZyvoInboxAccessPolicySet({ store, drive }, { inbox_key = '', is_close_inbox, expired_time }) {
+  ZyvoInboxAccessPolicySet(context, { inbox_key = '', is_close_inbox, expired_time }) {
+    const { store, drive } = context;
     const inbox = store.inboxes.byKey(inbox_key);
-    if (!inbox || store.folders.byId(inbox.folder)!.space !== drive) {
-      throw new Refusal(resultCodes.inboxGone);
-    }
+    const folder = store.folders.byId(inbox?.folder ?? 0);
+    if (!inbox || folder?.space !== drive) throw new Refusal(resultCodes.inboxGone);
+    requireFolder(context, 'read', folder.key);
     const deadline = expired_time ?? inbox.deadline;
     if (deadline * 1000 > latestTime) throw new Refusal(resultCodes.badRequest);
     store.inboxes.update({

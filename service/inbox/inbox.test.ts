@@ -4,6 +4,7 @@ import { readdirSync, statSync } from 'node:fs';
 import { request } from 'node:http';
 import { join } from 'node:path';
 import { beforeEach, expect, it, onTestFinished } from 'vitest';
+import { resultCodes } from '@protocol';
 import { startTestService, type TestService, type TestUser } from '../testing';
 
 let service: TestService;
@@ -166,4 +167,12 @@ it('collects under the same link again when it is asked to, after its deadline t
   await user.command('ZyvoInboxAccessPolicySet', ended);
   expect((await user.command('ZyvoInboxAdd', { dir_item: { dir_key } })).raw_url).toBe(link);
   expect((await fetch(link)).status).toBe(200);
+});
+
+it('takes no deadline for a folder that was deleted elsewhere', async () => {
+  await user.command('DiskDirFileBatchDelete', { dir_list: [{ dir_key }] });
+  const change = { inbox_key, expired_time: Math.floor(time / 1000) + 60 };
+  await expect(user.command('ZyvoInboxAccessPolicySet', change)).rejects.toMatchObject({
+    ret: resultCodes.folderGone,
+  });
 });

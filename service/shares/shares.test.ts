@@ -332,7 +332,12 @@ it('saves from the page only by a form of somebody who is signed in', async () =
   const headers = { cookie: await browserCookie(service, guest) };
   await page('?save', { headers });
   expect(await listed()).toMatchObject([{ store_cnt: 0 }]);
-  const next = (await page('?save', { method: 'POST', headers })).headers.get('location')!;
+  const sendForm = async () => {
+    const body = new URLSearchParams({ sent: '0.1' });
+    return (await page('?save', { method: 'POST', headers, body })).headers.get('location')!;
+  };
+  const next = await sendForm();
+  expect(await sendForm()).toBe(next);
   const progress = async () => (await fetch(service.address + next, { headers })).text();
   await expect.poll(progress, { timeout: 20_000 }).toContain('转存成功');
 });

@@ -25,13 +25,17 @@ export const GUARD_FORMS = `{
   });
 }`;
 
-/** In a browser whoever presses twice on a slow line means it once, too. Who comes back may send the form again. */
+/**
+ * In a browser whoever presses twice on a slow line means it once, too. Who comes back may send the form again, and
+ * `carryOutOnce` tells that from what the browser sends again.
+ */
 export const SEND_ONCE = `
   addEventListener('pageshow', () => [...document.forms].forEach((form) => (form.ariaBusy = null)));
   addEventListener('submit', (event) => {
     if (event.target.ariaBusy) event.preventDefault();
     event.target.ariaBusy = true;
   });
+  addEventListener('formdata', ({ formData }) => formData.append('sent', Math.random()));
 `;
 
 /** Calls of the client look like any link, but the browser doesn't show their addresses. */

@@ -2,6 +2,7 @@ import { SignInError, signInErrors } from '../accounts/signIn';
 import { networkOf } from '../http/networkOf';
 import { html, type Markup } from '../pages/html';
 import { signInBrowser, trustedAddress } from '../pages/webSignIn';
+import { keep, recall } from './carryOutOnce';
 import { problemLine, showPage } from './layout';
 import { sendOn, type Routes, type Visit } from './visit';
 
@@ -14,10 +15,17 @@ export const registrationRoutes: Routes = {
     const [name, password, nickname] = ['account', 'password', 'nickname'].map((field) =>
       (form.get(field) ?? '').trim(),
     );
+    const { store, signIn } = core;
+    const known = store.accounts.byName('kesh', name);
+    const made = store.tickets.find('web', (known && recall(visit, store, known.uin)) ?? '');
     try {
       const place = { network: networkOf(request) };
-      const { web_st } = await core.signIn.register('kesh', name, password, nickname, place);
-      signInBrowser(core, response, core.store.tickets.find('web', web_st)!);
+      const register = async () => {
+        const { uin, web_st } = await signIn.register('kesh', name, password, nickname, place);
+        await store.commits.run(() => keep(visit, store, uin, web_st));
+        return store.tickets.find('web', web_st)!;
+      };
+      signInBrowser(core, response, made ?? (await register()));
     } catch (error) {
       if (error instanceof SignInError) return showForm(visit, error);
       throw error;

@@ -110,3 +110,23 @@ it('tells from whom feedback comes, also when the page is not signed in', async 
   const senders = service.store.feedback.newest().map(({ uin, contact }) => uin ?? contact);
   expect(senders).toEqual([Number(user.tickets.uin), '林一; A=b, a@b.test', '林一; A=b']);
 });
+
+it('makes one thing of a form that a browser sends again, as its answer was lost', async () => {
+  const send = async (path: string, form: Record<string, string>) => {
+    const { status, headers } = await visit(path, form);
+    return `${status} ${headers.get('location')}`;
+  };
+  const team = { name: '设计部', phone: '13800138000' };
+  const first = await send('/team/new', { ...team, sent: '0.1' });
+  expect(await send('/team/new', { ...team, sent: '0.1' })).toBe(first);
+  expect(await send('/team/new', { ...team, sent: '0.2' })).not.toBe(first);
+
+  const account = { account: 'newcomer', password: TEST_PASSWORD };
+  for (const sent of ['0.1', '0.1']) {
+    expect(await send('/register', { ...account, sent })).toBe('303 /disk');
+  }
+  expect(await send('/register', { ...account, sent: '0.2' })).toMatch(/^400/);
+
+  for (const sent of ['0.1', '0.1', '0.2']) await send('/appeal', { reason: 'my own work', sent });
+  expect((await textOf('/appeal/my_appeal')).match(/my own work/g)).toHaveLength(2);
+});

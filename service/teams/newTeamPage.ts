@@ -3,6 +3,7 @@ import { isPhoneNumber } from '../outbox';
 import { html } from '../pages/html';
 import { Refusal } from '../refusal';
 import { showGreeting } from '../site/greeting';
+import { carryOutOnce } from '../site/carryOutOnce';
 import { problemLine, showPage } from '../site/layout';
 import { forMembers, type Member } from '../site/member';
 import { sendOn, type Routes, type Visit } from '../site/visit';
@@ -16,8 +17,7 @@ export const newTeamRoutes: Routes = {
 
   'POST /team/new': forMembers(async (visit, member) => {
     try {
-      const space = await member.store.commits.run(() => makeTeam(visit, member));
-      sendOn(visit, `/team/made/${space}`);
+      sendOn(visit, await carryOutOnce(visit, member, () => makeTeam(visit, member)));
     } catch (error) {
       if (!(error instanceof Refusal)) throw error;
       showForm(visit, error);
@@ -37,7 +37,7 @@ export const newTeamRoutes: Routes = {
   }),
 };
 
-function makeTeam({ form }: Visit, { store, account }: Member): number {
+function makeTeam({ form }: Visit, { store, account }: Member): string {
   const name = form.get('name')?.trim() ?? '';
   const phone = form.get('phone')?.trim() ?? '';
   checkName(name);
@@ -45,7 +45,7 @@ function makeTeam({ form }: Visit, { store, account }: Member): number {
   const own = store.teams.ofMember(account.uin).filter(({ owner }) => owner === account.uin);
   if (own.length >= MOST_OWN_TEAMS) throw new Refusal(resultCodes.tooManyTeams);
   const { space } = store.teams.add(account.uin, name, phone);
-  return space;
+  return `/team/made/${space}`;
 }
 
 function showForm(visit: Visit, problem?: Refusal): void {

@@ -43,7 +43,7 @@ beforeEach(() => {
       open: async (address) => void desktop.openedAddresses.push(address),
       buildExternalUrl: (address) => Promise.resolve(`${address}?ticket=secret`),
     },
-    upgrade: { manualCheck: () => Promise.resolve() },
+    upgrade: { manualCheckToOutcome: () => Promise.resolve() },
     renderStore: new RenderStore(),
     monitor: undefined,
     shellUpload: { on: () => {}, awaitPage: () => {} },

@@ -33,7 +33,7 @@ export interface ZyvoAppParts extends Omit<QuitParts, 'mainWindow' | 'removeTray
   windows: WindowsService;
   account: AccountRoad;
   external: ExternalService;
-  upgrade: Pick<UpgradeService, 'manualCheck'>;
+  upgrade: Pick<UpgradeService, 'manualCheckToOutcome'>;
   renderStore: RenderStore;
   monitor: (PlaceholderMonitor & Pick<EventMonitor, 'activateApp' | 'lendDragFiles'>) | undefined;
   shellUpload: Pick<ShellUpload, 'awaitPage'> & {
@@ -124,8 +124,8 @@ export class ZyvoApp extends Disposable {
     return process.platform === 'darwin' || this.tray_.isShown;
   }
 
-  checkForUpdate(): void {
-    void this.parts_.upgrade.manualCheck();
+  checkForUpdate(): Promise<void> {
+    return this.parts_.upgrade.manualCheckToOutcome();
   }
 
   focusOrReOpen(): void {
@@ -374,7 +374,7 @@ export class ZyvoApp extends Disposable {
   private menuActions_(): MenuActions {
     const { windows } = this.parts_;
     return {
-      checkForUpdate: () => this.checkForUpdate(),
+      checkForUpdate: () => void this.checkForUpdate(),
       switchAccount: () => void this.logoutWithConfirm(),
       quit: () => void this.quitWithConfirm(),
       showMainWindow: () => this.focusOrReOpen(),

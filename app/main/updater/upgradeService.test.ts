@@ -170,6 +170,12 @@ it('opens one box, however often the user asks', async () => {
   expect(show).toHaveBeenCalledTimes(2);
 });
 
+it('tells who waits for a check that it has an outcome, before that is answered', async () => {
+  const show = vi.spyOn(shell.dialogs, 'showMessageBox').mockReturnValue(new Promise(() => {}));
+  await upgrade.manualCheckToOutcome();
+  expect(show).toHaveBeenCalledOnce();
+});
+
 it('installs an update that unsaved work has stopped when the client ends', async () => {
   isStopped = true;
   await upgrade.checkUpdate({ auto: true });

@@ -59,6 +59,9 @@ export class UpgradeService {
   /** A question that stands open is not asked again. */
   private question_: Promise<MessageBoxAnswer> | undefined;
   private application_: UpdatedApplication | undefined;
+  /** Of the user's own check: settles as soon as it is to be seen. */
+  private outcome_ = Promise.resolve();
+  private outcomeShows_ = () => {};
 
   constructor(private readonly parts_: UpgradeServiceParts) {
     this.autoUpdater = parts_.autoUpdater;
@@ -85,6 +88,12 @@ export class UpgradeService {
   manualCheck(): Promise<void> {
     this.manualCheck_ ??= this.checkForUser_().finally(() => (this.manualCheck_ = undefined));
     return this.manualCheck_;
+  }
+
+  /** The same for who shows that it goes on: waits for no answer of the user. */
+  manualCheckToOutcome(): Promise<void> {
+    void this.manualCheck();
+    return this.outcome_;
   }
 
   /** Answers true when the user accepted and the download started. */
@@ -166,6 +175,7 @@ export class UpgradeService {
   }
 
   showDialog(options: MessageBoxOptions): Promise<MessageBoxAnswer> {
+    this.outcomeShows_();
     this.application_?.focusOrReOpen();
     const parent = this.application_?.window()?.window;
     return this.parts_.dialogs.showMessageBox({ title: '提示', ...options }, parent);
@@ -195,8 +205,10 @@ export class UpgradeService {
   private async checkForUser_(): Promise<void> {
     clearTimeout(this.autoChecker);
     this.autoChecker = undefined;
+    this.outcome_ = new Promise((resolve) => (this.outcomeShows_ = resolve));
     const noUpdate = () => this.tell_('当前为最新版本');
     const isAccepted = await this.checkUpdate({ auto: false, noUpdate });
+    this.outcomeShows_();
     if (!isAccepted) this.autoCheck(NEXT_CHECK);
   }
 

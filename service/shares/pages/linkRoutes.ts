@@ -6,6 +6,7 @@ import type { DeliveryPart } from '../../deliveries';
 import { FairTurns } from '../../fairTurns';
 import { html } from '../../pages/html';
 import { Refusal } from '../../refusal';
+import { carryOutOnce } from '../../site/carryOutOnce';
 import { showOutcome } from '../../site/layout';
 import { forMembers } from '../../site/member';
 import { sendOn, type Routes, type Visit } from '../../site/visit';
@@ -124,8 +125,11 @@ async function startSaving(visit: LinkVisit, saving: Saving): Promise<void> {
   }
   const drive = store.transaction(() => store.spaces.driveOf(caller.uin));
   const top = store.folders.byId(drive.top_folder)!;
-  const key = await store.commits.inSlices(saving.start(guest, share, top.key));
-  sendOn(visit, sharePath(share, { saving: key }));
+  const next = await carryOutOnce(visit, guest, function* () {
+    const key = yield* saving.start(guest, share, top.key);
+    return sharePath(share, { saving: key });
+  });
+  sendOn(visit, next);
 }
 
 async function showSaving(visit: LinkVisit, saving: Saving, key: string): Promise<void> {

@@ -14,7 +14,7 @@ it.each<[string, Component]>([
 ])('%s menu looks for updates and quits where there is no tray', async (_, menu) => {
   const main = startTestWindow({
     'app.hasWayBack': () => Promise.resolve(false),
-    'app.checkForUpdate': () => {},
+    'app.checkForUpdate': () => Promise.resolve(),
     'env.version': '5.2',
     'sdk.user.fetchUserConfig': () => Promise.resolve({}),
   });

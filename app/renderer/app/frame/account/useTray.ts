@@ -1,6 +1,6 @@
 import { ref } from 'vue';
 import { bridge } from '@shared/bridge';
-import type { MenuEntry } from '@shared/ui';
+import { showWhile, type MenuEntry } from '@shared/ui';
 
 /** The tray, whose menu quits the client and looks for updates, can come and go. */
 export function useTray() {
@@ -15,6 +15,6 @@ export function useTray() {
       if (isThere.value) return [];
       return [{ name: `检查更新（当前版本 ${bridge().env.version}）`, method: 'update' }];
     },
-    update: () => bridge().app.checkForUpdate(),
+    update: () => void showWhile(bridge().app.checkForUpdate(), '正在检查更新'),
   };
 }

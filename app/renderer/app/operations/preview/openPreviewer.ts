@@ -2,6 +2,7 @@ import type { SdkError } from '@bridge';
 import { report } from '@shared/base/report';
 import type { FileNode } from '@shared/model/fileNode';
 import { namespace as diskServices } from '@shared/requests/diskServices';
+import { unasked } from '@shared/requests/asked';
 import { addressOf, downloadUrlService, FULL_PICTURE } from '@shared/requests/downloadUrlService';
 import type { Space } from '@shared/spaces';
 import { inSameEvent } from '@shared/ui';
@@ -96,7 +97,7 @@ function serve(handle: PreviewHandle, opened: FileNode, options: Options, space:
   });
   handle.on('raw', (picture) => {
     announce({ space });
-    void rawAddress(picture, space)
+    void unasked(() => rawAddress(picture, space))
       .catch(() => '')
       .then((address) => handle.emit('rawdone', picture, address));
   });

@@ -48,6 +48,15 @@ it('keeps the answer of a team that was left out of the next one, and so its cha
   changes[0]!();
   await flushPromises();
   expect([shown(), first.getName(), second.getName()]).toEqual(['第一', '', '新名']);
+
+  // The record comes anew, from before a change that is on its way.
+  void store.dispatch('teamInfo/catchUp');
+  void store.dispatch('teamInfo/modifyTeamName', '更新');
+  answers.get(1)!('第一');
+  await flushPromises();
+  changes[1]!();
+  await flushPromises();
+  expect(shown()).toBe('更新');
 });
 
 it.each([

@@ -31,7 +31,7 @@ const watermarks = {
 /** Only the latest load's answer counts. */
 let latestLoad: symbol | undefined;
 
-/** The record of the current team, and its changes. An answer changes the record it was asked for. */
+/** The record of the current team, and its changes. An answer changes the team it was asked for. */
 export const teamInfoModule = defineModule({
   state: (): TeamInfoState => ({
     modAlias: 'teamInfo',
@@ -118,14 +118,15 @@ export const teamInfoModule = defineModule({
     modifyPhone: ({ state }, phoneNumber: string): Promise<boolean> =>
       modify(state, { phoneNumber }, { phone_number: phoneNumber }),
 
-    async modifyCreaterName({ state }, name: string) {
-      const { curTeamNode: team, teamInfo: record } = state;
-      const uin = record!.creater_uin!;
-      const request = requestsFor(team!).modifyMember({ uin, name });
+    async modifyCreaterName({ state, commit }, name: string) {
+      const team = state.curTeamNode!;
+      const uin = state.teamInfo!.creater_uin!;
+      const request = requestsFor(team).modifyMember({ uin, name });
       if (!(await tellOutcome(request, '修改成功'))) return;
-      record!.creater_name = name;
-      team!.getMember(uin)?.setName(name);
-      if (state.curTeamNode === team) this.root.dispatchIfLoaded('teamFile/handleOwnerRename');
+      team.getMember(uin)?.setName(name);
+      if (state.curTeamNode !== team) return;
+      commit('setCreaterName', name);
+      this.root.dispatchIfLoaded('teamFile/handleOwnerRename');
     },
 
     async toggleWatermark({ state }, option: keyof typeof watermarks) {
@@ -158,11 +159,13 @@ export const teamInfoModule = defineModule({
 
 /** Answers whether the service took the change. */
 async function modify(
-  { curTeamNode: team, teamInfo: record }: TeamInfoState,
+  state: TeamInfoState,
   change: Parameters<TeamService['modifyTeamInfo']>[0],
   changed: Partial<TeamData>,
 ): Promise<boolean> {
-  const isTaken = await tellOutcome(requestsFor(team!).modifyTeamInfo(change), '修改成功');
-  if (isTaken) Object.assign(record!, changed);
+  const team = state.curTeamNode!;
+  const isTaken = await tellOutcome(requestsFor(team).modifyTeamInfo(change), '修改成功');
+  // The record may have come anew meanwhile, from before the change.
+  if (isTaken && state.curTeamNode === team) Object.assign(state.teamInfo ?? {}, changed);
   return isTaken;
 }

@@ -6,7 +6,7 @@ import { store } from '@core/store';
 import { startTestWindow } from '@core/testWindow';
 import { TeamNode, teamModule } from '@features/team';
 import { account } from '@shared/requests/account';
-import { zvContextmenu, zvToast } from '@shared/ui';
+import { zvConfirm, zvContextmenu, zvToast } from '@shared/ui';
 import { freeGroupName } from './freeGroupName';
 import TeamInviteDialog from './TeamInviteDialog.vue';
 import { teamMemberModule } from './teamMemberModule';
@@ -118,6 +118,19 @@ it('makes a group once, whether by Enter or by leaving the field, and drops it o
   ]);
   expect(said.slice(1)).toEqual(['名称已存在', '创建成功']);
   expect(aside.find('input').exists()).toBe(false);
+});
+
+it('shows who is no longer there once that has stopped a change', async () => {
+  startTestWindow({
+    'sdk.team.modifyTeamUser': () => Promise.reject({ ret: 1, msg: '该用户不是团队的成员' }),
+    'sdk.team.fetchTeamUserAndGroupList': () =>
+      Promise.resolve({ team_member_info_list: [{ member_uin: MANAGER, auth_level: 20 }] }),
+  });
+  vi.spyOn(zvConfirm, 'alert').mockImplementation(({ ok }) => void ok?.());
+  void store.dispatch('teamMember/setAdmin', team.getMember(PLAIN)!);
+  await flushPromises();
+  expect(said).toEqual(['该用户不是团队的成员']);
+  expect(team.getMembers().map((member) => member.getUin())).toEqual([MANAGER]);
 });
 
 it('invites by link with each choice, and by mail only as many as there are places', async () => {

@@ -131,7 +131,7 @@ export const teamMemberModule = defineModule({
       const team = state.curTeamNode!;
       ask('删除群组', '确定要删除该群组吗？', group.getName(), async () => {
         const request = requestsFor(team).removeGroup({ groupId: group.getId() });
-        if (!(await tellOutcome(request, '删除成功'))) return;
+        if (!(await tellChange(request, '删除成功'))) return;
         team.removeGroup(group);
         if (state.curTeamNode === team) commit('setCurGroup', team.getGroupAll());
       });
@@ -157,7 +157,7 @@ export const teamMemberModule = defineModule({
       ask('移出群组', '确定要移出该群组吗？', who, async () => {
         const change = { groupId: group!.getId(), memberUinList: [member.getUin()] };
         const request = requestsFor(team!).removeGroupMember(change);
-        if (await tellOutcome(request, '移出成功')) await this.dispatch('reload', team!);
+        if (await tellChange(request, '移出成功')) await this.dispatch('reload', team!);
       });
     },
 
@@ -165,7 +165,7 @@ export const teamMemberModule = defineModule({
       const team = state.curTeamNode!;
       ask('移出团队', '确定要移出团队吗？', member.getName(), async () => {
         const request = requestsFor(team).removeMember({ memberUinList: [member.getUin()] });
-        if (await tellOutcome(request, '移出成功')) team.removeMember(member);
+        if (await tellChange(request, '移出成功')) team.removeMember(member);
       });
     },
 
@@ -236,7 +236,7 @@ export const teamMemberModule = defineModule({
         add: async (_groups, members) => {
           const memberUinList = members.map((member) => member.getUin());
           const change = { groupId: group!.getId(), memberUinList };
-          const isDone = await tellOutcome(
+          const isDone = await tellChange(
             requestsFor(team!).addGroupMember(change),
             '添加成员成功',
           );
@@ -273,9 +273,16 @@ function ask(title: string, msg: string, who: string, ok: () => Promise<void>): 
   zvConfirm.alert({ title, msg, desc: shownName(who), ok });
 }
 
+/** What others have changed meanwhile may be why it was refused, and shows then. */
+async function tellChange(request: Promise<unknown>, success: string): Promise<boolean> {
+  const isDone = await tellOutcome(request, success);
+  if (!isDone) void store.dispatch('team/catchUpMembers');
+  return isDone;
+}
+
 async function changeLevel(team: TeamNode, member: TeamMember, authLevel: number, success: string) {
   const request = requestsFor(team).modifyMember({ uin: member.getUin(), authLevel });
-  if (!(await tellOutcome(request, success))) return;
+  if (!(await tellChange(request, success))) return;
   member.setAuthLevel(authLevel);
   // The user's own level decides what the window offers.
   if (member === store.getters['team/curMember']) void store.dispatch('team/catchUp');
