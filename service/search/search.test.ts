@@ -48,7 +48,7 @@ it('puts the best names first, whatever their case and width, and keeps to an en
 it('finds words of a text in any letter case, and across the end of a line', async () => {
   const { sha } = service.addFile(user.mainFolder, 'a.txt');
   service.store.search.saveText(sha, `${'İ'.repeat(99)} Été (a+b) ends\nhere 合同\n条款`);
-  for (const keyword of ['été', '(A+B)', 'ends here', '合同条款']) {
+  for (const keyword of ['été', '(A+B)', '+', 'ends here', '合同条款']) {
     const { search_result_list: hits } = await search({ keyword, type: 10 });
     const summaries = hits!.map((hit) => hit.search_high_light_info!.summary!.toLowerCase());
     expect(summaries).toEqual([expect.stringContaining(keyword.toLowerCase())]);
