@@ -209,3 +209,30 @@ it("adds the hits of other areas to those of the user's drive", async () => {
   expect((await search({ keyword: 'trip', type: 10 })).names).toEqual(['by text']);
   expect((await search({ keyword: 'trip', suffix: 'txt' })).names).toEqual([]);
 });
+
+it('searches for the names before all else that is asked with them', async () => {
+  let begin = () => {};
+  const hasBegun = new Promise<void>((resolve) => (begin = resolve));
+  let isHeld = true;
+  const nothing = { hits: [], place: '', hasMore: false };
+  core.search.sources.push({
+    *byName() {
+      begin();
+      while (isHeld) yield;
+      return nothing;
+    },
+    byText: () => nothing,
+  });
+  const answered: string[] = [];
+  const ask = async (keyword: string, type: number) => {
+    await search({ keyword, type });
+    answered.push(keyword);
+  };
+  const names = ask('trip', 0);
+  await hasBegun;
+  const others = [8, 9, 10].map((type) => ask('trip', type));
+  for (const keyword of ['another', 'third']) await ask(keyword, 9);
+  expect(answered).toEqual(['another', 'third']);
+  isHeld = false;
+  await Promise.all([names, ...others]);
+});
