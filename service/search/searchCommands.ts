@@ -13,7 +13,7 @@ import { dirItem, fileItem, pathText } from '../commands/items';
 import { readInTurns } from '../commands/longAnswer';
 import type { DocumentTexts } from '../contents/documentTexts';
 import { Refusal } from '../refusal';
-import { isFile } from '../rights';
+import { folderAbove, isFile } from '../rights';
 import { keywordPattern } from '../store/keywordPattern';
 import type { Steps } from '../store/commits';
 import type { HitPlace, Query, Search, SearchHit, TextHit } from '../store/search';
@@ -203,7 +203,7 @@ function resultOf(
   const { folders, files } = context.store;
   const item = isFolder ? folders.byId(id)! : files.byId(id)!;
   if (!may(context, 'read', item)) return undefined;
-  const path = pathText(context, isFile(item) ? item.folder : item.parent);
+  const path = pathText(context, folderAbove(item));
   const placed = <Hit extends FileItem | DirItem>(hit: Hit): Hit => ({
     ...hit,
     ext_info: { ...hit.ext_info, path },
