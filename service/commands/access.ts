@@ -1,6 +1,6 @@
 import { resultCodes, type ExtReqHead } from '@protocol';
 import { Refusal } from '../refusal';
-import { isFile, remembered, type Item, type Need } from '../rights';
+import { folderAbove, remembered, type Item, type Need } from '../rights';
 import type { Store } from '../store';
 import type { DriveFile } from '../store/files';
 import type { Folder, FolderSize } from '../store/folders';
@@ -114,7 +114,7 @@ export function mayStillRead(actor: Actor, file: DriveFile): boolean {
  */
 export function requireInPlace(actor: Actor, item: Item, seenIn: string | undefined): void {
   const { folders } = actor.store;
-  const above = isFile(item) ? item.folder : item.parent;
+  const above = folderAbove(item);
   if (!seenIn || above === null) return;
   const key = seenIn.toLowerCase();
   const folder = folders.byId(above)!;

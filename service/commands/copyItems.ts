@@ -7,9 +7,8 @@ import { newKey } from '../store/keys';
 import { checkSpace, findFile, findFolder, may, requireFolder, sizeOf } from './access';
 import { changeItems, contentOf, type ItemBatch, type ItemResults } from './changes';
 import type { Actor } from './command';
-import { checkDepth } from './folders';
+import { checkDepth, checkPlace } from './folders';
 import { MOST_COPIED_ITEMS } from './limits';
-import { checkPlace, freeFileNameIn, freeFolderNameIn } from './placing';
 import { checkNotOverfull, checkRoom } from './room';
 
 /** Copies items into a folder of any space. Folders that the caller can't read stay behind. */
@@ -39,7 +38,7 @@ export function* copyItems(
     (file) => {
       const target = findTarget();
       checkSpace(actor, target, file.size);
-      const name = freeFileNameIn(actor, target, file.name);
+      const name = store.files.freeName(target.id, file.name);
       const copy = store.files.copy(file, target, name, caller.uin);
       checkNotOverfull(store, target);
       tell(file, copy);
@@ -116,7 +115,7 @@ function* copyContent(actor: Actor, source: Folder, draft: Folder): Steps {
       hidden.add(id);
       continue;
     }
-    const copy = above ? folders.add(above, freeFolderNameIn(actor, above, name), uin) : draft;
+    const copy = above ? folders.add(above, folders.freeName(above.id, name), uin) : draft;
     if (hidden.has(parent) || teamPassages.shutsOut(folder)) teamPassages.shutLike(copy, folder);
     copies.set(id, copy);
     do {

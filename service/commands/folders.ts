@@ -80,3 +80,12 @@ export function checkDepth({ store }: Actor, parent: Folder, levels: number): vo
   const depth = store.folders.path(parent).length - 1;
   if (depth + levels > DEEPEST_FOLDER) throw new Refusal(resultCodes.tooDeep);
 }
+
+/** Refuses a folder that can't go into the target: a top folder, one above it, or one too high. */
+export function checkPlace(actor: Actor, folder: Folder, target: Folder): void {
+  const { folders } = actor.store;
+  if (folder.parent === null) throw new Refusal(resultCodes.topFolder);
+  const isAbove = folders.path(target).some(({ id }) => id === folder.id);
+  if (isAbove) throw new Refusal(resultCodes.folderIntoItself);
+  checkDepth(actor, target, folders.height(folder.id));
+}

@@ -1,6 +1,6 @@
 import { encodeAnswerInParts, type CommandName } from '@protocol';
 import type { Steps } from '../store/commits';
-import { SLICE_TIME, WaitingWorks } from '../store/waitingWorks';
+import { takeSlice, WaitingWorks } from '../store/waitingWorks';
 import type { Actor } from './command';
 
 /** Entries that are read in one go; other requests have their turn before the next ones. */
@@ -36,10 +36,8 @@ let turn: NodeJS.Immediate | undefined;
 function inTurns<Result>(steps: Steps<Result>): Promise<Result> {
   return new Promise((resolve, reject) => {
     const slice = () => {
-      const end = performance.now() + SLICE_TIME;
       try {
-        let step = steps.next();
-        while (!step.done && performance.now() < end) step = steps.next();
+        const step = takeSlice(steps);
         if (step.done) resolve(step.value);
         else slices.continued.push(slice);
       } catch (error) {

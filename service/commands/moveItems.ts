@@ -6,7 +6,7 @@ import type { Folder } from '../store/folders';
 import { checkSpace, requireFolder, requireInPlace } from './access';
 import { changeItems, type ItemBatch, type ItemResults } from './changes';
 import type { Actor } from './command';
-import { checkPlace, freeFileNameIn, freeFolderNameIn } from './placing';
+import { checkPlace } from './folders';
 import { checkRoom } from './room';
 
 /**
@@ -51,7 +51,7 @@ export function moveItems(
       requireInPlace(actor, folder, pdir_key);
       rights.record(caller, { action: 'moved', item: folder, target });
       rights.beforeMove(caller, folder, target);
-      return store.trees.move(folder, target, freeFolderNameIn(actor, target, folder.name));
+      return store.trees.move(folder, target, store.folders.freeName(target.id, folder.name));
     },
     (file, { pdir_key }) => {
       const target = targetOf(file, () => ({ items: 1, bytes: file.size }));
@@ -59,7 +59,7 @@ export function moveItems(
       requireInPlace(actor, file, pdir_key);
       rights.record(caller, { action: 'moved', item: file, target });
       rights.beforeMove(caller, file, target);
-      store.files.move(file, target, freeFileNameIn(actor, target, file.name));
+      store.files.move(file, target, store.files.freeName(target.id, file.name));
     },
   );
 }

@@ -102,3 +102,8 @@ export function remembered({ uin, session, proof }: Caller): Caller {
 export function isFile(item: Item): item is DriveFile {
   return 'sha' in item;
 }
+
+/** The id of the folder in which the item lies; none for a top one. */
+export function folderAbove(item: Item): number | null {
+  return isFile(item) ? item.folder : item.parent;
+}

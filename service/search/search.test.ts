@@ -48,7 +48,7 @@ it('puts the best names first, whatever their case and width, and keeps to an en
 it('finds words of a text in any letter case, and across the end of a line', async () => {
   const { sha } = service.addFile(user.mainFolder, 'a.txt');
   service.store.search.saveText(sha, `${'İ'.repeat(99)} Été (a+b) ends\nhere 合同\n条款`);
-  for (const keyword of ['été', '(A+B)', 'ends here', '合同条款']) {
+  for (const keyword of ['été', '(A+B)', '+', 'ends here', '合同条款']) {
     const { search_result_list: hits } = await search({ keyword, type: 10 });
     const summaries = hits!.map((hit) => hit.search_high_light_info!.summary!.toLowerCase());
     expect(summaries).toEqual([expect.stringContaining(keyword.toLowerCase())]);
@@ -208,4 +208,31 @@ it("adds the hits of other areas to those of the user's drive", async () => {
   });
   expect((await search({ keyword: 'trip', type: 10 })).names).toEqual(['by text']);
   expect((await search({ keyword: 'trip', suffix: 'txt' })).names).toEqual([]);
+});
+
+it('searches for the names before all else that is asked with them', async () => {
+  let begin = () => {};
+  const hasBegun = new Promise<void>((resolve) => (begin = resolve));
+  let isHeld = true;
+  const nothing = { hits: [], place: '', hasMore: false };
+  core.search.sources.push({
+    *byName() {
+      begin();
+      while (isHeld) yield;
+      return nothing;
+    },
+    byText: () => nothing,
+  });
+  const answered: string[] = [];
+  const ask = async (keyword: string, type: number) => {
+    await search({ keyword, type });
+    answered.push(keyword);
+  };
+  const names = ask('trip', 0);
+  await hasBegun;
+  const others = [8, 9, 10].map((type) => ask('trip', type));
+  for (const keyword of ['another', 'third']) await ask(keyword, 9);
+  expect(answered).toEqual(['another', 'third']);
+  isHeld = false;
+  await Promise.all([names, ...others]);
 });

@@ -13,7 +13,7 @@ import { dirItem, fileItem, pathText } from '../commands/items';
 import { readInTurns } from '../commands/longAnswer';
 import type { DocumentTexts } from '../contents/documentTexts';
 import { Refusal } from '../refusal';
-import { isFile } from '../rights';
+import { folderAbove, isFile } from '../rights';
 import { keywordPattern } from '../store/keywordPattern';
 import type { Steps } from '../store/commits';
 import type { HitPlace, Query, Search, SearchHit, TextHit } from '../store/search';
@@ -33,8 +33,11 @@ const LATER_PAGE_SIZE = 200;
 const LONGEST_KEYWORD = 200;
 const TIPS = 5;
 
-/** Clients ask for all types at once, and the user waits for the names. */
-const HEAD_START_OF_NAMES = 30;
+/**
+ * Clients ask for all types at once, and the user waits for the names: the others begin once those are found.
+ * They look for that so often, in milliseconds. The question for the names may come a little later than theirs.
+ */
+const PAUSE_FOR_NAMES = 30;
 
 /** So long does a search wait for contents that were never read. */
 const PATIENCE = 3000;
@@ -45,9 +48,14 @@ export function searchCommands(
   pictures: PictureReading,
   indexing: Indexing,
 ): SlowCommands {
+  const nameSearches = new Set<string>();
   return {
     async FileSearchbyKeyWord(caller, request) {
-      if (request.type) await wait(HEAD_START_OF_NAMES);
+      const key = `${caller.session} ${request.keyword}`;
+      if (request.type) {
+        do await wait(PAUSE_FOR_NAMES);
+        while (nameSearches.has(key));
+      }
       const { space, context } = caller.store.transaction(() =>
         request.location === SAFEBOX ? areas.safebox(caller) : placeOfHead(caller),
       );
@@ -63,14 +71,9 @@ export function searchCommands(
 
       switch (keyword && (request.type ?? SearchType.names)) {
         case SearchType.names: {
-          const page = await pageOf(context, query, (search) => search.byName(query));
-          const others = await hitsIn(sources, 'byName', context, query, places);
-          return {
-            search_result_list: [...page.search_result_list, ...others.hits],
-            finish_flag: page.finish_flag && !others.hasMore,
-            total_number: page.total_number + others.hits.length,
-            server_context: [page.server_context, ...others.places].join('/'),
-          };
+          nameSearches.add(key);
+          const answer = hitsByName(context, query, sources, places);
+          return answer.finally(() => nameSearches.delete(key));
         }
         case SearchType.documentTexts: {
           const isReady = await isSoonDone(documents.readAll(space));
@@ -111,6 +114,22 @@ export function searchCommands(
       const isOwn = space === context.drive;
       return { tips_word_list: isOwn ? pictureWords.usualTags(space, TIPS) : [] };
     },
+  };
+}
+
+async function hitsByName(
+  context: CommandContext,
+  query: Query,
+  sources: HitSource[],
+  places: string[],
+): Promise<Answer> {
+  const page = await pageOf(context, query, (search) => search.byName(query));
+  const others = await hitsIn(sources, 'byName', context, query, places);
+  return {
+    search_result_list: [...page.search_result_list, ...others.hits],
+    finish_flag: page.finish_flag && !others.hasMore,
+    total_number: page.total_number + others.hits.length,
+    server_context: [page.server_context, ...others.places].join('/'),
   };
 }
 
@@ -184,7 +203,7 @@ function resultOf(
   const { folders, files } = context.store;
   const item = isFolder ? folders.byId(id)! : files.byId(id)!;
   if (!may(context, 'read', item)) return undefined;
-  const path = pathText(context, isFile(item) ? item.folder : item.parent);
+  const path = pathText(context, folderAbove(item));
   const placed = <Hit extends FileItem | DirItem>(hit: Hit): Hit => ({
     ...hit,
     ext_info: { ...hit.ext_info, path },

@@ -1,6 +1,6 @@
 import { setTimeout as pause } from 'node:timers/promises';
 import type { Database } from './database';
-import { SLICE_TIME, WaitingWorks } from './waitingWorks';
+import { takeSlice, WaitingWorks } from './waitingWorks';
 
 /**
  * Work that may take long. Wherever it yields, all that it did so far may be committed, others may
@@ -41,9 +41,7 @@ export class Commits {
     atEnd?: (step: IteratorResult<void, Result>) => void,
   ): Promise<Result> {
     const slice = () => {
-      const end = performance.now() + SLICE_TIME;
-      let step = steps.next();
-      while (!step.done && performance.now() < end) step = steps.next();
+      const step = takeSlice(steps);
       atEnd?.(step);
       return step;
     };

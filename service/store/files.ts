@@ -3,6 +3,7 @@ import { itemOrders, type Above, type Folder, type ItemOrder } from './folders';
 import { newKey } from './keys';
 import { Library, libraryOf } from './libraries';
 import { nameOrder } from './nameOrder';
+import { freeName } from './names';
 
 export interface DriveFile {
   id: number;
@@ -107,6 +108,11 @@ export class Files {
     return this.database
       .prepare<[number, string], DriveFile>(`${selectFile} WHERE folder = ? AND name = ?`)
       .get(folder, name);
+  }
+
+  /** The name for one more file there. */
+  freeName(folder: number, name: string): string {
+    return freeName(name, (wanted) => Boolean(this.inFolder(folder, wanted)));
   }
 
   /** Part of a folder's files. `reverse` false: names ascending, times newest first. */

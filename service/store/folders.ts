@@ -1,6 +1,7 @@
 import type { Database } from './database';
 import { newKey } from './keys';
 import { nameOrder } from './nameOrder';
+import { freeFolderName } from './names';
 
 export interface Folder {
   id: number;
@@ -74,6 +75,11 @@ export class Folders {
     return this.database
       .prepare<[number, string], Folder>('SELECT * FROM folders WHERE parent = ? AND name = ?')
       .get(parent, name);
+  }
+
+  /** The name for one more folder there. */
+  freeName(parent: number, name: string): string {
+    return freeFolderName(name, (wanted) => Boolean(this.inFolder(parent, wanted)));
   }
 
   /** Part of a folder's sub-folders. `reverse` false: names ascending, times newest first. */

@@ -3,7 +3,6 @@ import type { Steps } from './commits';
 import type { Database } from './database';
 import type { DriveFile } from './files';
 import { ITEMS_OF_STEP, type Folder, type Folders } from './folders';
-import { freeFolderName, freeName } from './names';
 import type { Files } from './files';
 import type { Space } from './spaces';
 import type { StandIns } from './standIns';
@@ -159,17 +158,14 @@ export class RecycleBin {
    */
   restoreFolder(folder: Folder, target: Folder): Steps {
     const standIn = this.standIns.find(folder, target);
-    const name = freeFolderName(folder.name, (wanted) =>
-      Boolean(this.folders.inFolder(target.id, wanted)),
-    );
+    const name = this.folders.freeName(target.id, folder.name);
     this.setState(folder.recycled!, 'restored');
     const following = this.trees.move(folder, target, name);
     return standIn ? inTurn(following, this.standIns.giveWay(standIn, folder, name)) : following;
   }
 
   restoreFile(file: DriveFile, target: Folder): void {
-    const name = freeName(file.name, (wanted) => Boolean(this.files.inFolder(target.id, wanted)));
-    this.files.move(file, target, name);
+    this.files.move(file, target, this.files.freeName(target.id, file.name));
     this.database.prepare('DELETE FROM recycle_bin WHERE id = ?').run(file.recycled);
   }
 

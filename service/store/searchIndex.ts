@@ -1,6 +1,7 @@
 import type { Steps } from './commits';
 import type { Database } from './database';
 import { folded, gramsOf, questionFor, type Field } from './grams';
+import { Library } from './libraries';
 
 /** Ids of what may hold a keyword. */
 export interface Candidates {
@@ -22,6 +23,17 @@ const PAGES_OF_STEP = 64;
 /** One number names an item of both kinds. */
 const entryOf = { files: 'id * 2', folders: 'id * 2 + 1' };
 
+const filesOf = `SELECT ${entryOf.files} FROM files WHERE space = @space AND recycled IS NULL`;
+const pictures = `${filesOf} AND library = ${Library.pictures}`;
+/** What has the field at all. */
+const entriesWith: Record<Field, string> = {
+  name: `${filesOf}
+    UNION ALL SELECT ${entryOf.folders} FROM folders WHERE space = @space AND recycled IS NULL`,
+  document: `${filesOf} AND library = ${Library.documents}`,
+  text: pictures,
+  tags: pictures,
+};
+
 /**
  * Which folders and files may hold a keyword, in their names or in their known words. What has changed since
  * the index was written waits in a table, and may hold any.
@@ -40,13 +52,7 @@ export class SearchIndex {
           )
           .pluck()
           .iterate(question)
-      : this.database
-          .prepare<[number, number], number>(
-            `SELECT ${entryOf.files} FROM files WHERE space = ? AND recycled IS NULL
-             UNION ALL SELECT ${entryOf.folders} FROM folders WHERE space = ? AND recycled IS NULL`,
-          )
-          .pluck()
-          .iterate(space, space);
+      : this.database.prepare<object, number>(entriesWith[field]).pluck().iterate({ space });
     let some: Candidates = { folders: [], files: [] };
     for (const entry of entries) {
       some[entry % 2 ? 'folders' : 'files'].push(Math.floor(entry / 2));

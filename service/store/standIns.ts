@@ -2,7 +2,6 @@ import type { Steps } from './commits';
 import type { Database } from './database';
 import type { Files } from './files';
 import type { Folder, Folders } from './folders';
-import { freeFolderName, freeName } from './names';
 import type { Trees } from './trees';
 
 /** Whether other levels were set on the folder than on `@original`. */
@@ -39,8 +38,7 @@ export class StandIns {
   }
 
   private add(parent: Folder, original: Folder): Folder {
-    const isTaken = (wanted: string) => Boolean(this.folders.inFolder(parent.id, wanted));
-    const folder = this.folders.add(parent, freeFolderName(original.name, isTaken));
+    const folder = this.folders.add(parent, this.folders.freeName(parent.id, original.name));
     this.database.prepare('INSERT INTO stand_ins VALUES (?, ?)').run(folder.id, original.id);
     this.database
       .prepare(
@@ -73,10 +71,7 @@ export class StandIns {
       if (!from || !to || from.parent === null || from.parent !== to.parent) return;
       if (from.name !== standIn.name || this.mustStayApart(from, to)) return;
       const files = this.folders.fileIdsAfter(from.id, 0).map((id) => this.files.byId(id)!);
-      for (const file of files) {
-        const isTaken = (wanted: string) => Boolean(this.files.inFolder(to.id, wanted));
-        this.files.move(file, to, freeName(file.name, isTaken));
-      }
+      for (const file of files) this.files.move(file, to, this.files.freeName(to.id, file.name));
       const [child] = this.folders.childrenAfter(from.id, 0);
       if (child) yield* this.takeIn(child, to);
       else if (files.length === 0) {
@@ -106,14 +101,13 @@ export class StandIns {
   }
 
   private *takeIn(child: Folder, target: Folder): Steps {
-    const isTaken = (wanted: string) => Boolean(this.folders.inFolder(target.id, wanted));
     const original = this.database
       .prepare<[number, number, string], Folder>(
         `SELECT folders.* FROM stand_ins JOIN folders ON id = original
          WHERE folder = ? AND parent = ? AND name = ?`,
       )
       .get(child.id, target.id, child.name);
-    const name = freeFolderName(child.name, isTaken);
+    const name = this.folders.freeName(target.id, child.name);
     yield* this.trees.move(child, target, name);
     if (original) yield* this.giveWay({ ...child, name }, original);
   }

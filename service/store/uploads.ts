@@ -162,7 +162,7 @@ export class Uploads {
   /** Makes a file over stored content: a new one, or in the place of another. */
   putFile(folder: Folder, file: ArrivingFile, replaced?: DriveFile): DriveFile {
     if (replaced) return this.files.replace(replaced.id, file);
-    const name = freeName(file.name, (wanted) => Boolean(this.files.inFolder(folder.id, wanted)));
+    const name = this.files.freeName(folder.id, file.name);
     return this.files.add(folder, { ...file, name }, file.key);
   }
 

@@ -1,5 +1,15 @@
+import type { Steps } from './commits';
+
 /** Milliseconds after which a slice of a long work, or a turn of short ones, takes no further work. */
 export const SLICE_TIME = 10;
+
+/** The next steps of a long work; answers the last one. */
+export function takeSlice<Result>(steps: Steps<Result>): IteratorResult<void, Result> {
+  const end = performance.now() + SLICE_TIME;
+  let step = steps.next();
+  while (!step.done && performance.now() < end) step = steps.next();
+  return step;
+}
 
 /**
  * Works that wait for their turn. New ones and single slices of the long ones take turns: however many

@@ -1,4 +1,4 @@
-import { isFile, type Deed, type Item } from '../rights';
+import { folderAbove, isFile, type Deed, type Item } from '../rights';
 import type { Store } from '../store';
 import type { Folder } from '../store/folders';
 import type { Space } from '../store/spaces';
@@ -54,7 +54,7 @@ export function recordDeed(store: Store, uin: number, deed: Deed, space: Space):
 
 function pathAbove(store: Store, item: Item): LoggedFolder[] {
   const { folders, recycleBin } = store;
-  const above = isFile(item) ? item.folder : item.parent;
+  const above = folderAbove(item);
   if (above !== null) return pathOf(store, folders.byId(above)!);
   if (item.recycled === null) return [];
   const { old_folder_key, old_path } = recycleBin.entryOf(item);

@@ -11,7 +11,7 @@ import { recycleBinCommands } from '../commands/recycleBin';
 import type { ServiceCore } from '../part';
 import { parcelOf } from '../readers/parcel';
 import { Refusal } from '../refusal';
-import { isFile, type Caller, type Item } from '../rights';
+import { folderAbove, isFile, type Caller, type Item } from '../rights';
 import type { DriveFile } from '../store/files';
 import type { Folder } from '../store/folders';
 import { TeamLevel } from '../store/teams';
@@ -144,8 +144,7 @@ class Walk {
   private begin(): void {
     const { folders, files } = this;
     const isLive = ({ recycled }: Item) => recycled === null;
-    const isEntry = (item: Item) =>
-      !isLive(item) && (isFile(item) ? item.folder : item.parent) === null;
+    const isEntry = (item: Item) => !isLive(item) && folderAbove(item) === null;
     const anybody = this.pick([...managers, ...members]);
     const manager = this.pick(managers);
     const member = this.pick(members);
@@ -321,7 +320,7 @@ class Walk {
     const files = select('FROM files WHERE space = ?') as (DriveFile & { state: string })[];
     const byId = new Map(folders.map((folder) => [folder.id, folder]));
     const isThere = (item: Item & { state: string }): boolean => {
-      const above = byId.get((isFile(item) ? item.folder : item.parent) ?? 0);
+      const above = byId.get(folderAbove(item) ?? 0);
       return above ? isThere(above) : item.state !== 'draft' && item.state !== 'cleared';
     };
     this.folders = folders.filter(isThere);

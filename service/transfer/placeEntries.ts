@@ -1,7 +1,6 @@
 import { join } from 'node:path';
 import { requireFolder } from '../commands/access';
 import { checkDepth } from '../commands/folders';
-import { freeFolderNameIn } from '../commands/placing';
 import { checkRoom } from '../commands/room';
 import type { ServiceCore } from '../part';
 import type { Folder } from '../store/folders';
@@ -81,7 +80,7 @@ function folderFor(task: Placing, folderKey: string, entry: PlacedEntry): Folder
 function topFolder(task: Placing, target: Folder, name: string): Folder {
   const placed = task.state!;
   if (placed.top?.name === name) return requireFolder(task, 'add', placed.top.key);
-  const folder = addFolder(task, target, freeFolderNameIn(task, target, name));
+  const folder = addFolder(task, target, task.store.folders.freeName(target.id, name));
   task.rights.record(task.caller, { action: 'made', item: folder });
   task.note({ ...placed, top: { name, key: folder.key } });
   return folder;

@@ -1,5 +1,6 @@
 export { keywordHighlighter, type HighlightRequest } from './keywordHighlighter';
 export { markedParts, type TextPart } from './markedParts';
+export { joinKeywords, splitKeywords } from './searchHistory';
 export { default as ZvBreadcrumb } from './ZvBreadcrumb.vue';
 export { default as ZvDropChoice } from './ZvDropChoice.vue';
 export { default as ZvEmpty } from './ZvEmpty.vue';

@@ -9,25 +9,26 @@ export interface SearchHistory {
 
 const LOADED_KEYWORDS = 5;
 
-/**
- * Keywords are joined by "|"; one of their own is written as "\|" and a backslash as "\\". Those of
- * another account are none.
- */
+/** The keywords of another account are none. */
 export function searchHistory(name: string): SearchHistory {
   const key = `zv_search_bar_${name}`;
   const ownerKey = `${key}_uin`;
   const isOwn = () => [null, account.nameHere()].includes(storage.get(ownerKey));
   return {
-    load: () => (isOwn() ? split(storage.get(key) ?? '').slice(0, LOADED_KEYWORDS) : []),
+    load: () => (isOwn() ? splitKeywords(storage.get(key)).slice(0, LOADED_KEYWORDS) : []),
     save: (keywords) => {
       storage.set(ownerKey, account.nameHere());
-      storage.set(key, keywords.map((each) => each.replace(/[\\|]/g, '\\$&')).join('|'));
+      storage.set(key, joinKeywords(keywords));
     },
   };
 }
 
-function split(text: string): string[] {
-  if (!text) return [];
-  const keywords = text.match(/(?:\\.|[^\\|])+/gs) ?? [];
+/** With "|" between them; one of their own is written as "\|" and a backslash as "\\". */
+export function joinKeywords(keywords: string[]): string {
+  return keywords.map((each) => each.replace(/[\\|]/g, '\\$&')).join('|');
+}
+
+export function splitKeywords(text: string | null): string[] {
+  const keywords = text?.match(/(?:\\.|[^\\|])+/gs) ?? [];
   return keywords.map((each) => each.replace(/\\(.)/gs, '$1'));
 }

@@ -46,9 +46,10 @@ beforeEach(() => {
 });
 
 it('remembers the last five keywords; a known one keeps its place', async () => {
-  for (const keyword of [...'abcdefd', '']) await store.dispatch('search/onSearch', keyword);
+  const keywords = ['a', 'b', 'c', 'd', 'e|\\', 'f', 'd', ''];
+  for (const keyword of keywords) await store.dispatch('search/onSearch', keyword);
   openSearch();
-  expect(store.state.search!.hisList).toEqual([...'fedcb']);
+  expect(store.state.search!.hisList).toEqual(['f', 'e|\\', 'd', 'c', 'b']);
 });
 
 it('gives a newer search none of the hits of the one that still runs', async () => {
