@@ -1,5 +1,5 @@
 import { hash } from 'node:crypto';
-import { beforeEach, expect, it, onTestFinished } from 'vitest';
+import { beforeEach, expect, it, onTestFinished, vi } from 'vitest';
 import { resultCodes } from '@protocol';
 import { packed } from '../../tests/samples/archives';
 import { photo } from '../../tests/samples/photos';
@@ -154,6 +154,14 @@ it('saves nothing through an invitation, and does not say that it did', async ()
   await expect(tom.command('ZyvoSharePartSaveData', order)).rejects.toMatchObject({
     ret: resultCodes.notAllowed,
   });
+});
+
+it("frees its owner's space from a disbanded group before its files are gone", async () => {
+  const { key } = service.addFile(group.key, 'a', 10);
+  vi.spyOn(service.store.commits, 'begin').mockResolvedValue();
+  await mira.command('ShareDirDirDelete', { owner: group.owner });
+  expect(service.store.files.byKey(key)).toBeDefined();
+  expect(await usedBy(mira)).toBe(0);
 });
 
 it('leaves nothing of a disbanded group but the copies that were saved from it', async () => {
