@@ -60,7 +60,7 @@ export const recycleBinCommands = {
         clear(requireRecycledFile(context, 'manage', file_id)),
       ),
     };
-    for (const space of spaces) freeAfterwards(context, recycleBin.free(space));
+    freeAfterwards(context, spaces);
     return results;
   },
 
@@ -70,14 +70,15 @@ export const recycleBinCommands = {
     const top = folders.byId(space.top_folder)!;
     context.rights.record(context.caller, { action: 'cleared', item: top });
     yield* recycleBin.clearAll(space.id, latest_dtime);
-    freeAfterwards(context, recycleBin.free(space.id));
+    freeAfterwards(context, [space.id]);
     return {};
   },
 } satisfies Commands;
 
-/** It is gone for its users already. */
-function freeAfterwards(context: CommandContext, freeing: Steps): void {
-  context.afterCommit(() => context.store.commits.begin(freeing));
+/** Frees what the command has cleared in these spaces: that is gone for its users already. */
+export function freeAfterwards(context: CommandContext, spaces: Iterable<number>): void {
+  const { commits, recycleBin } = context.store;
+  for (const space of spaces) context.afterCommit(() => commits.begin(recycleBin.free(space)));
 }
 
 function* withResults<Named>(

@@ -156,10 +156,19 @@ it('saves nothing through an invitation, and does not say that it did', async ()
   });
 });
 
-it("frees its owner's space from a disbanded group before its files are gone", async () => {
-  const { key } = service.addFile(group.key, 'a', 10);
+it.each([
+  ['disbanded group', () => mira.command('ShareDirDirDelete', { owner: group.owner })],
+  [
+    'deleted folder',
+    async () =>
+      mira.command('ShareDirDirFileBatchDelete', { owner: group.owner, ...(await list(mira)) }),
+  ],
+])("frees its owner's space from a %s before the files are gone", async (_, remove) => {
+  const made = { owner: group.owner, pdir_key: group.key, dir_name: 'days' };
+  const { dir_key } = await mira.command('ShareDirSubDirCreate', made);
+  const { key } = service.addFile(dir_key!, 'a', 10);
   vi.spyOn(service.store.commits, 'begin').mockResolvedValue();
-  await mira.command('ShareDirDirDelete', { owner: group.owner });
+  await remove();
   expect(service.store.files.byKey(key)).toBeDefined();
   expect(await usedBy(mira)).toBe(0);
 });

@@ -64,12 +64,12 @@ export class RecycleBin {
     private readonly now: () => number,
   ) {}
 
-  /** The folder is in the bin at once; the steps bring its content along. */
+  /** The folder is in the bin, or cleared, at once; the steps bring its content along. */
   putFolder(folder: Folder, keptFor: number): Steps {
     const size = this.folders.size(folder.id).bytes;
     const entry = this.addEntry(folder.space, this.folders.byId(folder.parent!)!, size, keptFor);
-    const following = this.trees.detach(folder, entry);
-    return keptFor > 0 ? following : this.clear(entry);
+    if (keptFor <= 0) this.setState(entry, 'cleared');
+    return this.trees.detach(folder, entry);
   }
 
   putFile(file: DriveFile, keptFor: number): void {
