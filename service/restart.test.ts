@@ -238,7 +238,9 @@ describe('after a newer service has brought the database up to date', () => {
     service.store.database.exec("UPDATE recycle_bin SET state = 'cleared'");
     const end = performance.now() + 2000;
     freeBinUntil(() => performance.now() > end);
-    await expect(updateAndGoBack()).resolves.toBeUndefined();
+    const isFreed = () => service.store.files.byKey(key) === undefined;
+    await updateAndGoBack(() => expect.poll(isFreed, { timeout: 10_000 }).toBe(true));
+    await expect.poll(isFreed, { timeout: 10_000 }).toBe(true);
   });
 
   it('refuses it once there is work that would be lost', async () => {
