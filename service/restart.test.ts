@@ -16,6 +16,7 @@ import { resultCodes } from '@protocol';
 import { startPastDays } from './contents/pastDays';
 import type { ServiceCore } from './part';
 import { Unreadable } from './readers';
+import type { Steps } from './store/commits';
 import { openDatabase } from './store/database';
 import { readDetails } from './store/files';
 import { keepFormerForm } from './store/formerForm';
@@ -48,18 +49,33 @@ async function restart({
   service = await startTestService({ dataFolder, restBeforeReading, now, log });
 }
 
-it('lets people in while a large bin that was cleared before is still being freed', async () => {
+/** A bin so large that freeing it lasts until then. */
+function freeBinUntil(isFreed: () => boolean): void {
+  const tidy = Object.getOwnPropertyDescriptor(RecycleBin.prototype, 'tidy')!.value as () => Steps;
+  const tidying = vi.spyOn(RecycleBin.prototype, 'tidy').mockImplementation(function* (
+    this: RecycleBin,
+  ) {
+    while (!isFreed()) yield;
+    yield* tidy.call(this);
+  });
+  onTestFinished(() => tidying.mockRestore());
+}
+
+it('lets people in while a large bin is still being freed, and then frees the disk', async () => {
+  const { key, sha } = service.addFile(user.mainFolder, 'a.txt', Buffer.from('a'));
+  await user.command('DiskDirFileBatchDelete', { file_list: [{ file_id: key }] });
+  const content = new BlobStore(join(service.dataFolder, 'blobs')).path(sha);
   let isFreed = false;
-  const tidying = vi.spyOn(RecycleBin.prototype, 'tidy').mockImplementation(function* () {
-    while (!isFreed) yield;
-  });
-  onTestFinished(() => {
-    isFreed = true;
-    tidying.mockRestore();
-  });
+  freeBinUntil(() => isFreed);
   await restart({});
   user = await service.signInUser('mira');
-  expect((await user.command('DiskUserInfoGet', {})).file_total).toBe(0);
+  await user.command('DiskRecycleClear', {});
+  expect([(await user.command('DiskUserInfoGet', {})).file_total, existsSync(content)]).toEqual([
+    0,
+    true,
+  ]);
+  isFreed = true;
+  await expect.poll(() => existsSync(content)).toBe(false);
 });
 
 it('leaves a drive to its owner alone that others could read', async () => {
@@ -214,6 +230,17 @@ describe('after a newer service has brought the database up to date', () => {
       expect.poll(() => service.store.uploads.isKnownContent(unused)).toBe(false),
     );
     expect(stored).toEqual([sha]);
+  });
+
+  it('takes it back also when a large bin had to be freed', async () => {
+    const { key } = service.addFile(user.mainFolder, 'a.txt');
+    await user.command('DiskDirFileBatchDelete', { file_list: [{ file_id: key }] });
+    service.store.database.exec("UPDATE recycle_bin SET state = 'cleared'");
+    const end = performance.now() + 2000;
+    freeBinUntil(() => performance.now() > end);
+    const isFreed = () => service.store.files.byKey(key) === undefined;
+    await updateAndGoBack(() => expect.poll(isFreed, { timeout: 10_000 }).toBe(true));
+    await expect.poll(isFreed, { timeout: 10_000 }).toBe(true);
   });
 
   it('refuses it once there is work that would be lost', async () => {

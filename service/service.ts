@@ -43,7 +43,7 @@ import { answerFailure } from './site/failurePage';
 import { Store } from './store';
 import { shortly } from './store/commits';
 import { openDatabase } from './store/database';
-import { endFormerFormAtWork } from './store/formerForm';
+import { endFormerFormAtWork, hasFormerForm } from './store/formerForm';
 import { TaskRunner } from './tasks';
 import { startTeams } from './teams';
 import { startTransfer } from './transfer';
@@ -214,22 +214,26 @@ export async function startService(options: ServiceOptions): Promise<Service> {
   keepIdleConnections(server);
   endStillRequests(server);
 
+  let isClosed = false;
   const tidy = async () => {
     store.tickets.removeEnded();
     store.answers.removeEnded();
-    const clearing = store.commits.inSlices(store.recycleBin.tidy()).catch((error: Error) => {
-      log(`Clearing what is deleted failed: ${error.stack}`);
+    await store.commits.inSlices(store.recycleBin.tidy()).catch((error: Error) => {
+      if (!isClosed) log(`Clearing what is deleted failed: ${error.stack}`);
     });
-    // Else nobody could sign in while a large bin is freed that was cleared just before the last end.
-    await shortly(clearing);
+    if (isClosed) return;
     for (const part of parts) part.tidy?.();
     core.tasks.tidy();
     store.emptyLog();
   };
+  const noteUntidied = (error: Error) => log(`Tidying failed: ${error.stack}`);
   // Nobody is let in before the changes that a crash broke off are whole again.
   store.recycleBin.clearDrafts();
   await store.commits.inSlices(store.trees.settleAll()).catch(giveUp);
-  await tidy().catch(giveUp);
+  const firstTidying = tidy();
+  firstTidying.catch(noteUntidied);
+  // Else nobody could sign in while a large bin is freed. But that is no work that would end the former form.
+  await (hasFormerForm(store.database) ? firstTidying : shortly(firstTidying)).catch(giveUp);
   // What had ended is no loss: the service before this one would clear it away as well.
   endFormerFormAtWork(store.database);
 
@@ -239,9 +243,7 @@ export async function startService(options: ServiceOptions): Promise<Service> {
   }).catch(giveUp);
   const listeners =
     host === '127.0.0.1' ? [server, await takeSecondPlace(server).catch(giveUp)] : [server];
-  const tidying = setInterval(() => {
-    tidy().catch((error: Error) => log(`Tidying failed: ${error.stack}`));
-  }, HOUR);
+  const tidying = setInterval(() => void tidy().catch(noteUntidied), HOUR);
   tidying.unref();
   const { port } = server.address() as AddressInfo;
   address ||= `http://${host.includes(':') ? `[${host}]` : host}:${port}`;
@@ -255,6 +257,7 @@ export async function startService(options: ServiceOptions): Promise<Service> {
     signIn,
     roads: roads.names,
     async close() {
+      isClosed = true;
       clearInterval(tidying);
       const closed = listeners.map(
         (listener) => new Promise<unknown>((resolve) => listener.close(resolve)),

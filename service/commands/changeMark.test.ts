@@ -50,6 +50,16 @@ it('has another mark after whatever shows in a list of the space, and else the s
   expect(await markOf(user.mainFolder, other)).toBeUndefined();
 });
 
+it('tells no change of a library when what was deleted before is freed', async () => {
+  const { key: file_id } = service.addFile(user.mainFolder, 'old.txt');
+  await user.command('DiskDirFileBatchDelete', { file_list: [{ file_id }] });
+  const list = (change_mark: string) =>
+    user.command('LibNewPageListGet', { lib_id: 1, change_mark });
+  const { change_mark = '' } = await list('');
+  await user.command('DiskRecycleClear', {});
+  expect(await list(change_mark)).toMatchObject({ change_mark, only_changes: true });
+});
+
 it('has another mark for a team whenever somebody may see more or less of it', async () => {
   const { uin, top, addFolder } = addTeam(service, 'design', user, [other]);
   const { teams, teamLevels, folders } = service.store;

@@ -8,6 +8,7 @@ import { copyItems } from './copyItems';
 import { mapInSteps } from './inSteps';
 import { fileItem, withUploader } from './items';
 import { moveItems } from './moveItems';
+import { freeAfterwards } from './recycleBin';
 
 export const fileCommands = {
   *DiskFileBatchQuery(context, request) {
@@ -41,9 +42,10 @@ export const fileCommands = {
   DiskDirFileBatchCopy: (context, request) =>
     copyItems(context, request, request.dst_pdir_key, 'copied'),
 
-  DiskDirFileBatchDelete(context, request) {
+  *DiskDirFileBatchDelete(context, request) {
     const { store, rights, caller } = context;
-    return changeItems(
+    const withoutBin = new Set<number>();
+    const results = yield* changeItems(
       context,
       'remove',
       request,
@@ -51,7 +53,9 @@ export const fileCommands = {
         if (folder.parent === null) throw new Refusal(resultCodes.topFolder);
         requireInPlace(context, folder, pdir_key);
         rights.record(caller, { action: 'deleted', item: folder });
-        return store.recycleBin.putFolder(folder, rights.keepsDeletedFor(folder));
+        const keptFor = rights.keepsDeletedFor(folder);
+        if (keptFor === 0) withoutBin.add(folder.space);
+        return store.recycleBin.putFolder(folder, keptFor);
       },
       (file, { pdir_key }) => {
         requireInPlace(context, file, pdir_key);
@@ -59,5 +63,7 @@ export const fileCommands = {
         store.recycleBin.putFile(file, rights.keepsDeletedFor(file));
       },
     );
+    freeAfterwards(context, withoutBin);
+    return results;
   },
 } satisfies Commands;

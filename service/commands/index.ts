@@ -39,7 +39,7 @@ import { libraryListingCommands } from './libraryListing';
 import { listingCommands } from './listing';
 import { encodedSteps, encodeInTurns } from './longAnswer';
 import { readRequest } from './readRequest';
-import { recycleBinClearing, recycleBinCommands } from './recycleBin';
+import { recycleBinCommands } from './recycleBin';
 import { recycleBinListingCommands } from './recycleBinListing';
 import { AnswerMemory, Repetitions } from './repetitions';
 
@@ -64,7 +64,7 @@ export function startDrive(core: ServiceCore): ServicePart[] {
         libraryCommands,
         recycleBinCommands,
       ]),
-      slowCommands: joinCommands([listingCommands, recycleBinClearing, recycleBinListingCommands]),
+      slowCommands: joinCommands([listingCommands, recycleBinListingCommands]),
     },
   ];
 }
@@ -145,7 +145,7 @@ export class CommandTable {
     caller: Sender,
     memory?: AnswerMemory,
   ): Promise<Uint8Array[]> {
-    const afterwards: (() => void)[] = [];
+    const afterwards: (() => void | Promise<void>)[] = [];
     const context: CommandContext = {
       ...caller,
       head,
@@ -160,7 +160,7 @@ export class CommandTable {
       : memory
         ? new EncodedAnswer(await memory.keepWith(encodedSteps(name, steps)))
         : await context.store.commits.inSlices(steps);
-    for (const work of afterwards) work();
+    for (const work of afterwards) await work();
     return answer instanceof EncodedAnswer ? answer.parts : encodeInTurns(name, answer);
   }
 }

@@ -1,4 +1,4 @@
-import { afterEach, beforeEach, expect, it } from 'vitest';
+import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import { resultCodes } from '@protocol';
 import type { ServiceCore } from '../part';
 import type { Rights } from '../rights';
@@ -72,6 +72,12 @@ async function whatShows() {
   return { files, bytes, entries: entries.length };
 }
 
+/** Answers the steps that free its room. */
+function clearAll(space: number): Steps {
+  expect(bin().clearAll(space).next().done).toBe(true);
+  return bin().free(space);
+}
+
 async function deleteTree(): Promise<Folder> {
   await user.command('DiskDirFileBatchDelete', batch());
   return treeNow();
@@ -88,7 +94,7 @@ it.each([
     filesOfTree,
     0,
   ],
-  ['clearing', async () => bin().clearAll((await deleteTree()).space), 0, 0, 0],
+  ['clearing', async () => clearAll((await deleteTree()).space), 0, 0, 0],
   ['move', async () => moveItems(actor, batch(), vault.key, 'any space'), 0, filesOfTree, 0],
 ])('leaves no half of a %s that was broken off', async (_, begin, files, bytes, entries) => {
   advance(await begin(), 3);
@@ -100,11 +106,37 @@ it.each([
 it('counts what is cleared as free at once, and nothing of it twice', async () => {
   const early = service.addFile(top.key, 'early', 5);
   bin().putFile(early, 60_000);
-  const clearing = bin().clearAll((await deleteTree()).space);
+  const clearing = clearAll((await deleteTree()).space);
   const nothing = { files: 0, bytes: 0, entries: 0 };
   do expect(await whatShows()).toEqual(nothing);
   while (!clearing.next().done);
   expect(await whatShows()).toEqual(nothing);
+});
+
+it.each([
+  ['the bin is cleared', () => user.command('DiskRecycleClear', {})],
+  ['chosen entries are', () => user.command('DiskRecycleDirFileClear', batch())],
+  [
+    'a bin is opened whose entries have ended',
+    () => {
+      service.store.database.exec('UPDATE recycle_bin SET expires = 1');
+      return user.command('DiskRecycleList', {});
+    },
+  ],
+])('shows room as free when %s, and frees it afterwards', async (_, clear) => {
+  const { space } = await deleteTree();
+  const begin = vi.spyOn(service.store.commits, 'begin').mockResolvedValue();
+  await clear();
+  expect(await whatShows()).toEqual({ files: 0, bytes: 0, entries: 0 });
+  expect(service.store.spaces.byId(space)).toMatchObject({ used_space: filesOfTree });
+  await finish(begin.mock.lastCall![0]);
+  expect(service.store.spaces.byId(space)).toMatchObject({ used_space: 0 });
+});
+
+it('counts nothing of a copy that a crash has broken off, also before that is freed', async () => {
+  advance(copyItems(actor, batch(), top.key, 'copied'), 3);
+  bin().clearDrafts();
+  expect(await whatShows()).toEqual({ files: filesOfTree, bytes: filesOfTree, entries: 0 });
 });
 
 it('shows nothing of a copy before it is whole, and drops it when its target goes', async () => {

@@ -1,12 +1,12 @@
 import { resultCodes } from '@protocol';
 import { Refusal } from '../refusal';
 import type { Item, Need } from '../rights';
-import { shortly, type Steps } from '../store/commits';
+import type { Steps } from '../store/commits';
 import type { DriveFile } from '../store/files';
 import type { Folder } from '../store/folders';
 import { requireFolder, spaceOfHead } from './access';
 import { resultOf } from './changes';
-import type { CommandContext, Commands, SlowCommands } from './command';
+import type { CommandContext, Commands } from './command';
 import { checkDepth } from './folders';
 import { checkRoom } from './room';
 
@@ -45,11 +45,14 @@ export const recycleBinCommands = {
   },
 
   *DiskRecycleDirFileClear(context, request) {
+    const { recycleBin } = context.store;
+    const spaces = new Set<number>();
     const clear = (item: Item) => {
       context.rights.record(context.caller, { action: 'cleared', item });
-      return context.store.recycleBin.clear(item.recycled!);
+      recycleBin.clear(item.recycled!);
+      spaces.add(item.space);
     };
-    return {
+    const results = {
       dir_list: yield* withResults(context, request.dir_list, ({ dir_key }) =>
         clear(requireRecycledFolder(context, 'manage', dir_key)),
       ),
@@ -57,23 +60,26 @@ export const recycleBinCommands = {
         clear(requireRecycledFile(context, 'manage', file_id)),
       ),
     };
+    freeAfterwards(context, spaces);
+    return results;
+  },
+
+  *DiskRecycleClear(context, { latest_dtime }) {
+    const { folders, recycleBin } = context.store;
+    const space = spaceOfHead(context, 'manage');
+    const top = folders.byId(space.top_folder)!;
+    context.rights.record(context.caller, { action: 'cleared', item: top });
+    yield* recycleBin.clearAll(space.id, latest_dtime);
+    freeAfterwards(context, [space.id]);
+    return {};
   },
 } satisfies Commands;
 
-export const recycleBinClearing = {
-  async DiskRecycleClear(context, { latest_dtime }) {
-    const { commits, folders, recycleBin } = context.store;
-    const clearing = await commits.run(() => {
-      const space = spaceOfHead(context, 'manage');
-      const top = folders.byId(space.top_folder)!;
-      context.rights.record(context.caller, { action: 'cleared', item: top });
-      context.keepAnswer({});
-      return recycleBin.clearAll(space.id, latest_dtime);
-    });
-    await shortly(commits.inSlices(clearing));
-    return {};
-  },
-} satisfies SlowCommands;
+/** Frees what the command has cleared in these spaces: that is gone for its users already. */
+export function freeAfterwards(context: CommandContext, spaces: Iterable<number>): void {
+  const { commits, recycleBin } = context.store;
+  for (const space of spaces) context.afterCommit(() => commits.begin(recycleBin.free(space)));
+}
 
 function* withResults<Named>(
   context: CommandContext,

@@ -22,7 +22,8 @@ export async function listRecycleBin(
 ): Promise<DiskRecycleListMsgRsp> {
   const { commits, recycleBin } = context.store;
   const space = spaceOfHead(context, 'read');
-  await commits.inSlices(recycleBin.clearEnded(space.id));
+  if (await commits.run(() => recycleBin.clearEnded(space.id)))
+    await commits.begin(recycleBin.free(space.id));
   return readInTurns(context, (reader) => listEntries(reader, space, request));
 }
 

@@ -28,14 +28,16 @@ export const groupCommands: Commands = {
     return { dir: groupRecord(context, groups.ofSpace(space)!) };
   },
 
-  *ShareDirDirDelete(context, { owner }) {
-    const { folders, groups, recycleBin } = context.store;
+  ShareDirDirDelete(context, { owner }) {
+    const { commits, folders, groups, recycleBin } = context.store;
     const { space, top_folder } = requireOwnGroup(context, owner);
     groups.remove(space);
     const clearing = recycleBin.clearTop(folders.byId(top_folder)!);
-    context.keepAnswer({});
-    yield* clearing;
-    groups.removeClearedSpaces();
+    function* freeing() {
+      yield* clearing;
+      groups.removeClearedSpaces();
+    }
+    context.afterCommit(() => commits.begin(freeing()));
     return {};
   },
 

@@ -1,5 +1,5 @@
 import { hash } from 'node:crypto';
-import { beforeEach, expect, it, onTestFinished } from 'vitest';
+import { beforeEach, expect, it, onTestFinished, vi } from 'vitest';
 import { resultCodes } from '@protocol';
 import { packed } from '../../tests/samples/archives';
 import { photo } from '../../tests/samples/photos';
@@ -154,6 +154,23 @@ it('saves nothing through an invitation, and does not say that it did', async ()
   await expect(tom.command('ZyvoSharePartSaveData', order)).rejects.toMatchObject({
     ret: resultCodes.notAllowed,
   });
+});
+
+it.each([
+  ['disbanded group', () => mira.command('ShareDirDirDelete', { owner: group.owner })],
+  [
+    'deleted folder',
+    async () =>
+      mira.command('ShareDirDirFileBatchDelete', { owner: group.owner, ...(await list(mira)) }),
+  ],
+])("frees its owner's space from a %s before the files are gone", async (_, remove) => {
+  const made = { owner: group.owner, pdir_key: group.key, dir_name: 'days' };
+  const { dir_key } = await mira.command('ShareDirSubDirCreate', made);
+  const { key } = service.addFile(dir_key!, 'a', 10);
+  vi.spyOn(service.store.commits, 'begin').mockResolvedValue();
+  await remove();
+  expect(service.store.files.byKey(key)).toBeDefined();
+  expect(await usedBy(mira)).toBe(0);
 });
 
 it('leaves nothing of a disbanded group but the copies that were saved from it', async () => {

@@ -101,4 +101,5 @@ function* clear({ folders, files, recycleBin }: Store, { id, top_folder: top }: 
     yield;
   }
   yield* recycleBin.clearAll(id);
+  yield* recycleBin.free(id);
 }

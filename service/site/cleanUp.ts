@@ -2,7 +2,6 @@ import { findFile } from '../commands/access';
 import { html, type Markup } from '../pages/html';
 import { sizeText } from '../pages/sizeText';
 import { AccountStatus } from '../store/accountStates';
-import { shortly } from '../store/commits';
 import { fileRow, fileTable } from './fileTable';
 import { showPage } from './layout';
 import { forDriveOwners, type Member } from './member';
@@ -60,8 +59,8 @@ export const cleanUpRoutes: Routes = {
     if (visit.form.has('clear')) {
       const drive = store.spaces.driveOf(caller.uin).id;
       const until = Number(visit.form.get('clear')) || undefined;
-      const clear = () => store.recycleBin.clearAll(drive, until);
-      await shortly(store.commits.inSlices(await store.commits.run(clear)));
+      await store.commits.inSlices(store.recycleBin.clearAll(drive, until));
+      await store.commits.begin(store.recycleBin.free(drive));
     }
     sendOn(visit, visit.url.pathname + visit.url.search);
   }),

@@ -50,6 +50,14 @@ export class Commits {
     return step.value;
   }
 
+  /**
+   * For what shows as done before its first step: nobody waits long for the rest. What fails is left to the
+   * next tidying.
+   */
+  begin(steps: Steps): Promise<void> {
+    return shortly(this.inSlices(steps).catch(() => {}));
+  }
+
   private enqueue<Result>(queue: Waiting[], work: () => Result): Promise<Result> {
     return new Promise((resolve, reject) => {
       queue.push({ work, resolve, reject });
@@ -93,7 +101,7 @@ export class Commits {
 
 const PATIENCE = 1000;
 
-/** For work that shows as done before its first step: nobody waits long for it, and the rest follows. */
+/** Waits for work for a while; the rest of it follows. */
 export function shortly(work: Promise<void>): Promise<void> {
   return Promise.race([work, pause(PATIENCE, undefined, { ref: false })]);
 }

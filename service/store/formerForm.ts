@@ -33,10 +33,14 @@ export function keepFormerForm(database: Database): void {
   flushFolderNow(dirname(copy));
 }
 
+export function hasFormerForm(database: Database): boolean {
+  return existsSync(copyOf(database.name));
+}
+
 /** Ends the copy with the first change, from now on, that somebody would miss. */
 export function endFormerFormAtWork(database: Database): void {
+  if (!hasFormerForm(database)) return;
   const copy = copyOf(database.name);
-  if (!existsSync(copy)) return;
   let isThere = true;
   database.function('somebody_works', () => {
     if (isThere) {

@@ -16,7 +16,8 @@ const folder = (id: string) => `SELECT change_folder(space, id) FROM folders WHE
 const followed: [change: string, told: string][] = [
   ['INSERT ON main.files', row('NEW')],
   ['UPDATE ON main.files', `${row('OLD')}; ${row('NEW')}`],
-  ['DELETE ON main.files', row('OLD')],
+  // What is freed from the recycle bin has left the lists before.
+  ['DELETE ON main.files WHEN OLD.recycled IS NULL', row('OLD')],
   ['UPDATE OF md5 ON main.contents', allOf('sha = NEW.sha')],
   ['INSERT ON main.inbox_senders', allOf('id = NEW.file')],
   ['UPDATE OF name, parent ON main.folders', folder('NEW.id')],

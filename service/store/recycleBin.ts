@@ -28,6 +28,7 @@ export interface RecycleEntry {
 export type RecycledFolder = RecycleEntry & { key: string; name: string };
 export type RecycledFile = RecycledFolder & { thumb_key: string | null };
 
+const ENTRIES_OF_STEP = 1000;
 const LIFETIME_OF_DRAFTS = 24 * 60 * 60 * 1000;
 
 /** Part of a space's bin; `hidden` are the ids of entries that are left out. */
@@ -62,12 +63,12 @@ export class RecycleBin {
     private readonly now: () => number,
   ) {}
 
-  /** The folder is in the bin at once; the steps bring its content along. */
+  /** The folder is in the bin, or cleared, at once; the steps bring its content along. */
   putFolder(folder: Folder, keptFor: number): Steps {
     const size = this.folders.size(folder.id).bytes;
     const entry = this.addEntry(folder.space, this.folders.byId(folder.parent!)!, size, keptFor);
-    const following = this.trees.detach(folder, entry);
-    return keptFor > 0 ? following : this.clear(entry);
+    if (keptFor <= 0) this.setState(entry, 'cleared');
+    return this.trees.detach(folder, entry);
   }
 
   putFile(file: DriveFile, keptFor: number): void {
@@ -177,29 +178,39 @@ export class RecycleBin {
 
   /** A space's top folder is gone for ever at once, with all in it; the steps free the room. */
   clearTop(top: Folder): Steps {
-    const entry = this.addEntry(top.space, top, 0, 0);
+    const entry = this.addEntry(top.space, top, this.folders.size(top.id).bytes, 0);
     this.trees.detach(top, entry);
     return this.clear(entry);
   }
 
-  /** All that was deleted until then. */
-  clearAll(space: number, until = Number.MAX_SAFE_INTEGER): Steps {
-    this.database
-      .prepare(
-        `UPDATE recycle_bin SET state = 'cleared'
-         WHERE space = ? AND state = 'kept' AND deleted <= ?`,
-      )
-      .run(space, until);
+  /** All that was deleted until then is gone for ever, but not freed yet. */
+  *clearAll(space: number, until = Number.MAX_SAFE_INTEGER): Steps {
+    const some = this.database.prepare(
+      `UPDATE recycle_bin SET state = 'cleared' WHERE id IN (
+         SELECT id FROM recycle_bin
+         WHERE space = ? AND state = 'kept' AND deleted <= ? LIMIT ${ENTRIES_OF_STEP})`,
+    );
+    while (some.run(space, until).changes === ENTRIES_OF_STEP) yield;
+  }
+
+  /** Clears the entries of a space whose time has ended; false when there are none. */
+  clearEnded(space: number): boolean {
+    return this.endEntries('space = ?', space);
+  }
+
+  /** Frees the room of all that was cleared in a space. */
+  free(space: number): Steps {
     return this.purge('space = ?', space);
   }
 
-  /** Clears the entries of a space whose time has ended. */
-  *clearEnded(space: number): Steps {
-    if (this.endEntries('space = ?', space)) yield* this.purge('space = ?', space);
-  }
-
   clearDrafts(): void {
-    this.database.prepare("UPDATE recycle_bin SET state = 'cleared' WHERE state = 'draft'").run();
+    this.database
+      .prepare(
+        `UPDATE recycle_bin SET state = 'cleared',
+           size = (SELECT coalesce(sum(size), 0) FROM files WHERE recycled = recycle_bin.id)
+         WHERE state = 'draft'`,
+      )
+      .run();
   }
 
   /** Clears what has ended in all spaces, and finishes every change that was broken off. */

@@ -1,5 +1,5 @@
 import type { Commands, SlowCommands } from '../commands/command';
-import { recycleBinClearing, recycleBinCommands } from '../commands/recycleBin';
+import { recycleBinCommands } from '../commands/recycleBin';
 import { listRecycleBin } from '../commands/recycleBinListing';
 import { requireTeam } from './access';
 
@@ -9,13 +9,13 @@ export const teamRecycleBinCommands: Commands = {
     requireTeam(context);
     return recycleBinCommands.DiskRecycleDirFileClear(context, request);
   },
+  ZyvoTeamRecycleClear(context, request) {
+    requireTeam(context);
+    return recycleBinCommands.DiskRecycleClear(context, request);
+  },
 };
 
 export const slowTeamRecycleBinCommands: SlowCommands = {
-  async ZyvoTeamRecycleClear(context, request) {
-    requireTeam(context);
-    return recycleBinClearing.DiskRecycleClear(context, request);
-  },
   async ZyvoTeamRecycleList(context, request) {
     requireTeam(context);
     return listRecycleBin(context, request);

@@ -12,6 +12,7 @@ import type { ServiceCore } from '../part';
 import { parcelOf } from '../readers/parcel';
 import { Refusal } from '../refusal';
 import { folderAbove, isFile, type Caller, type Item } from '../rights';
+import type { Steps } from '../store/commits';
 import type { DriveFile } from '../store/files';
 import type { Folder } from '../store/folders';
 import { TeamLevel } from '../store/teams';
@@ -182,14 +183,21 @@ class Walk {
   ): void {
     const uin = uinOf(who);
     const account = service.store.accounts.byUin(uin);
-    const context = { ...core, caller: callerOf(uin), account, head: this.team.head };
+    // What was cleared is freed between what others do.
+    const afterCommit = () =>
+      this.addSteps(who, 'frees', service.store.recycleBin.free(this.team.uin));
+    const context = { ...core, caller: callerOf(uin), account, head: this.team.head, afterCommit };
     const handle = commands[name] as (context: CommandContext, request: object) => object;
     const steps = stepsOf(() => handle(context as unknown as CommandContext, request));
     const items = [...this.folders, ...this.files];
     const text = JSON.stringify(request, (_, value: unknown) =>
       typeof value === 'string' ? items.find(({ key }) => key === value)?.name : value,
     );
-    this.add(who, `${name} ${text}`, () => {
+    this.addSteps(who, `${name} ${text}`, steps, done);
+  }
+
+  private addSteps(who: TestUser, text: string, steps: Steps<unknown>, done = () => {}): void {
+    this.add(who, text, () => {
       const hasEnded = service.store.transaction(() => steps.next()).done ?? false;
       if (hasEnded) done();
       return hasEnded;
