@@ -156,6 +156,8 @@ beforeEach(() => {
     'sdk.disk.fetchDirPath': () => answer({ items: [{ dir_key: 'top' }] }),
     'sdk.disk.fetchDirList': () => answer({ dir_list: [] }),
     'sdk.disk.addShareLink': change('addShareLink', {}),
+    // The download of what is edited, which may begin before its test ends.
+    'sdk.disk.checkDownloadFile': () => new Promise(() => {}),
     'clipboard.copy': (id: number) => void (copied = id),
     'clipboard.cut': () => {},
     'clipboard.getPasteValue': async () => ({ type: 'placeHolder', context: copied }),
