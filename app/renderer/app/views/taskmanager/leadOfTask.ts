@@ -27,7 +27,8 @@ export function leadOfTask(task: ListedTask): Lead | undefined {
     return task.isFail() ? { name: '重试', go: () => resumeTask(store, task) } : undefined;
   const link = closedLink(task);
   if (link) return { name: '输入访问密码', go: () => void openLink(task, link.share_key) };
-  return leadOf(cause);
+  // After a restart the list shows a team's tasks beside the user's drive.
+  return leadOf(cause, isOffline(task) ? undefined : task.getExtraInfo()?.team_uin);
 }
 
 /** What the user could do about it has been done since, here or elsewhere. */
