@@ -101,6 +101,16 @@ it.each([
   expect(top.isDone()).toBe(name === '重试');
 });
 
+it('says how much space those files need that have not arrived', async () => {
+  const full = () => Promise.reject({ ret: resultCodes.noSpaceLeft, msg: '' });
+  const uploadTaskQueue = new zvTaskQueue();
+  uploadTaskQueue.addTask(folder(...files(7, done), folder(...files(2, done), ...files(3, full))));
+  await vi.advanceTimersByTimeAsync(5000);
+  const root = { control: { diskMode: 'person' } } as never;
+  const { info } = headerTexts('spaceNotEnough', { uploadTaskQueue } as never, root);
+  expect(info).toBe('完成本次任务还需30 B空间');
+});
+
 it.each([
   ['disk', '已移入保险箱'],
   ['safebox', '保险箱已锁定'],
