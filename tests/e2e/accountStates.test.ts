@@ -69,7 +69,8 @@ it('has a full account accept the rules, warns it, and lets it clean up in time'
   await button(page, '清理云盘').click();
   await deleteFilm(await openedPage());
 
-  await button(page, '了解详情').click();
+  // Who comes back with the mouse finds the notice gone.
+  await button(page, '了解详情').dispatchEvent('click');
   await page.getByText('已用 1 KB/2 KB').waitFor();
   expect(await page.getByRole('dialog').count()).toBe(0);
 });

@@ -4,7 +4,7 @@ import { emitter } from '@core/emitter';
 import { store } from '@core/store';
 import { placeIn, startTestWindow } from '@core/testWindow';
 import { provideDialogs } from '@core/user/windowDialogs';
-import { teamModule, type TeamNode } from '@features/team';
+import { teamModule, TeamNode } from '@features/team';
 import { navModule } from '@frame/navModule';
 import { createDocument } from '@operations/createDocument';
 import { resultCodes, resultText, wayOn } from '@protocol/resultCodes';
@@ -87,6 +87,18 @@ it("ends the message of a full team in that team's bin alone", () => {
   arriveIn(full!);
   expect(tell).toHaveBeenCalledOnce();
   store.state.team.curTeamNode = undefined;
+});
+
+it('leads to the bin of the team that has refused a transfer, whatever is shown', () => {
+  const [, full] = (store.state.team.teamList = [7, 8].map(
+    (uin) => new TeamNode({ team_uin: uin }),
+  ));
+  const dispatch = vi.spyOn(store, 'dispatch').mockResolvedValue(undefined);
+  leadOf({ ret: resultCodes.teamSpaceFull }, 8)!.go();
+  expect(dispatch).toHaveBeenCalledWith('team/switchTeam', full);
+  expect(store.state.nav.curModAlias).toBe('teamRecycle');
+  dispatch.mockRestore();
+  store.state.team.teamList = [];
 });
 
 it("leads to a full team's bin only from the team, and from there to no other", () => {

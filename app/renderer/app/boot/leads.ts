@@ -1,6 +1,7 @@
 import { emitter } from '@core/emitter';
 import { isShown } from '@core/place';
 import { store } from '@core/store';
+import type { TeamNode } from '@features/team';
 import { showView } from '@operations/showView';
 import { serviceAddress } from '@shared/base/serviceAddress';
 import type { Leads } from '@shared/ui';
@@ -20,8 +21,7 @@ const leadTo = (name: string, view: typeof recycle) =>
       };
 
 /** The team may have been left by the time somebody goes there. */
-function leadToTeamBin() {
-  const team = store.state.team.curTeamNode;
+function leadToTeamBin(team: TeamNode | undefined) {
   const lead = leadTo('清理回收站', teamRecycle);
   const isInThis = () => isInTeam() && store.state.team.curTeamNode === team;
   return (
@@ -40,7 +40,11 @@ function leadToTeamBin() {
 export const leads: Leads = {
   // What another space's bin holds is not in the way, and emptying it can't be undone.
   recycleBin: () => (isInTeam() ? undefined : leadTo('清理回收站', recycle)),
-  teamRecycleBin: () => (isInTeam() ? leadToTeamBin() : undefined),
+  teamRecycleBin(teamUin) {
+    const { curTeamNode, teamList } = store.state.team;
+    const refusing = teamList.find((team) => team.getTeamUin() === teamUin);
+    return refusing || isInTeam() ? leadToTeamBin(refusing ?? curTeamNode) : undefined;
+  },
   safebox: () => leadTo('打开保险箱', safebox),
   appeal: () => ({
     name: '申诉',

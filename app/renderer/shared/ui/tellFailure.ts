@@ -12,7 +12,8 @@ export interface Lead {
   onArrival?: (tell: () => void) => void;
 }
 
-export type Leads = Record<WayOn, () => Lead | undefined>;
+/** `teamUin`: where a team that needn't be shown has refused something. */
+export type Leads = Record<WayOn, (teamUin?: number) => Lead | undefined>;
 
 let leads: Partial<Leads> = {};
 
@@ -21,9 +22,9 @@ export function provideLeads(all: Leads): void {
   leads = all;
 }
 
-export function leadOf(failure: unknown): Lead | undefined {
+export function leadOf(failure: unknown, teamUin?: number): Lead | undefined {
   const way = wayOn((Object(failure) as { ret?: number }).ret ?? 0);
-  return way && leads[way]?.();
+  return way && leads[way]?.(teamUin);
 }
 
 /** The way on from the full space that is shown. */

@@ -42,6 +42,8 @@ export const userInfoModule = defineModule({
         // Readers of a sub-record find at least an empty one.
         if (value != null || typeof fields[field] !== 'object') fields[field] = value;
       }
+      // The account has been cleaned up since the bar came.
+      state.isShowSpaceCleanToast &&= state.space_clean_info?.user_status === OVER_SPACE;
       state.lastUin = record.uin ?? null;
       request.setLoginUin(record.uin);
       if (record.change_mark) learnMark(record.main_dir_key ?? '', record.change_mark);

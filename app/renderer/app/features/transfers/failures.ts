@@ -16,14 +16,27 @@ export function causeOf(task: AnyTask): ErrorInfo {
   return firstFailure(task).getErrorInfo();
 }
 
-/** What was refused for lack of space would have room by now, as far as the window has heard. */
+/** It was refused for lack of space in the drive or the team that is shown. */
+export function lacksSpace(task: AnyTask): boolean {
+  const bin = store.state.control.diskMode === 'team' ? 'teamRecycleBin' : 'recycleBin';
+  return hasFailures(task) && wayOn(causeOf(task).ret ?? 0) === bin;
+}
+
+/** All of it that was refused for lack of space would have room by now, as far as the window has heard. */
 export function wouldFit(task: AnyTask): boolean {
-  const failed = firstFailure(task);
-  const way = wayOn(failed.getErrorInfo().ret ?? 0);
-  if (way !== 'recycleBin' && way !== 'teamRecycleBin') return false;
+  return lacksSpace(task) && spaceAfter(task, spaceLeft()) >= 0;
+}
+
+/** What stays of so many free bytes once all has arrived that lacks space; negative: it has no room. */
+function spaceAfter(task: AnyTask, free: number): number {
   // The service may not have heard how large its own download is.
-  if (isOffline(failed) && !failed.getSize()) return false;
-  return failed.getSize() <= spaceLeft();
+  if (isOffline(task)) return task.getSize() ? free - task.getSize() : -1;
+  if (!task.getSubTasks().some(hasFailures)) return lacksSpace(task) ? free - task.getSize() : free;
+  for (const child of task.getSubTasks()) {
+    if (free < 0) break;
+    if (hasFailures(child)) free = spaceAfter(child, free);
+  }
+  return free;
 }
 
 /** Of a folder: what keeps the first of its failed items back, however deep. */

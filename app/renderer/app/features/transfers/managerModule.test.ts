@@ -153,6 +153,35 @@ it('speaks of missing space no more once an upload that was refused would fit', 
   await expect.poll(() => store.state.manager!.spaceNotEnough).toBe(false);
 });
 
+it('speaks of missing space no more once uploads fail for another reason', async () => {
+  const upload = await addRefused(5);
+  upload.setErrorInfo({ ret: resultCodes.accountRestricted, msg: '' });
+  store.commit('userInfo/updateSpaceFlowInfo', { space_info: { used_space: 1, total_space: 99 } });
+  await expect.poll(() => store.getters['manager/managerState']).toBe('error');
+});
+
+it('goes on with what a frozen account has refused once the user hears that it is free', async () => {
+  const asked: string[] = [];
+  startTestWindow({
+    ...answers,
+    'sdk.disk.checkDownloadFile': (_type: number, { filename }: { filename: string }) => {
+      asked.push(filename);
+      const ret = filename === 'gone' ? resultCodes.fileGone : resultCodes.accountRestricted;
+      return Promise.reject({ ret, msg: '' });
+    },
+  });
+  await addFailed('a', 'gone', 'b');
+  const hear = async (user_status: number) => {
+    asked.length = 0;
+    store.commit('userInfo/saveUserInfo', { uin: 1, space_clean_info: { user_status } });
+    await nextTick();
+  };
+  await hear(2);
+  expect(asked).toEqual([]);
+  await hear(0);
+  await expect.poll(() => asked).toEqual(['a', 'b']);
+});
+
 it('lists what comes back by the keys of its records, however these are stored', async () => {
   const [sample] = await addFailed('sample');
   const row = (uniqueId_: string) => ({ ...sample!.toRecord(), uniqueId_, name_: uniqueId_ });

@@ -22,7 +22,7 @@ import { taskRecorder } from '@transfer/records';
 import { TaskQueueState, TaskState, type zvTask, type zvTaskQueue } from '@transfer/tasks';
 import { endPreUploads, BelongTask, zvUploader } from '@transfer/upload';
 import { loadCloudConfig, type Privileges } from '../account/vip';
-import { spaceLeft, wouldFit } from './failures';
+import { causeOf, lacksSpace, spaceLeft, wouldFit } from './failures';
 import {
   isOffline,
   isOfSafebox,
@@ -101,6 +101,8 @@ export function registerManager(): void {
     (isGiven) => isGiven && store.commit('manager/passwordGiven'),
   );
   store.watch(spaceLeft, () => store.commit('manager/followSpace'));
+  // The record is read anew where the user looks what their account lacks.
+  store.watch(({ userInfo }) => userInfo.space_clean_info, resumeHeldUp);
   sayTransfers();
 }
 
@@ -159,7 +161,8 @@ const managerModule = defineModule({
     },
     /** Others make room, too, or a larger quota does. */
     followSpace(state) {
-      state.spaceNotEnough &&= !state.taskRootNode.getAllTasks().some(wouldFit);
+      const refused = state.taskRootNode.getAllTasks().filter(lacksSpace);
+      state.spaceNotEnough &&= refused.length > 0 && !refused.some(wouldFit);
     },
     setTempVip(state, isVip: boolean) {
       state.tempVip = isVip;
@@ -223,6 +226,7 @@ const managerModule = defineModule({
       for (const queue of queuesOf(state)) queue.updateTaskstate();
       // The user has signed in again since.
       for (const task of open) if (hasFailedBy(resultCodes.sessionEnded, task)) task.restart();
+      resumeHeldUp();
       state.isRestored = true;
     },
     /** Resolves when records and service know what became of the tasks. */
@@ -336,6 +340,16 @@ function hasFailedBy(code: RefusalCode, task: zvTask): boolean {
   if (!task.isFail()) return false;
   const isOwn = task.getErrorInfo().ret === code;
   return isOwn || task.getSubTasks().some((child) => hasFailedBy(code, child));
+}
+
+/** Once the account is as usual again, all go on that it has held up. */
+function resumeHeldUp(): void {
+  const { manager, userInfo } = store.state;
+  if (userInfo.space_clean_info?.user_status !== 0) return;
+  const isHeldUp = (task: ListedTask) =>
+    task.isFail() && causeOf(task).ret === resultCodes.accountRestricted;
+  const tasks = manager!.taskRootNode.getAllTasks().filter(isHeldUp);
+  for (const task of tasks) task.changeState(TaskState.IDLE);
 }
 
 /** A download from the safebox that went on after a restart, when nobody had opened it yet. */

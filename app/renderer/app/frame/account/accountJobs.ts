@@ -5,17 +5,24 @@ import { zvAdBox } from '@features/promotions/zvAdBox';
 import { resultCodes } from '@protocol/resultCodes';
 import { constants } from '@shared/base/constants';
 import { pageSetting } from '@shared/base/pageSetting';
+import { onReturn } from '@shared/base/returns';
 import { serviceAddress } from '@shared/base/serviceAddress';
 import { account, getTlTk } from '@shared/requests/account';
 import { namespace as diskServices } from '@shared/requests/diskServices';
 
 const MINUTE = 60_000;
+const OVER_SPACE = 1;
 
 /** What goes on behind the personal account menu while it is shown and the user is loaded. */
 export function useAccountJobs(): { isSafeboxOpen: Readonly<Ref<boolean>> } {
   const store = useWindowStore();
   const { userInfo } = store.state;
   const isSafeboxOpen = ref(false);
+  /** The notice that refuses uploads leads to a page of the browser, where the drive is cleaned up. */
+  const renewCleaning = () => {
+    if (userInfo.space_clean_info?.user_status !== OVER_SPACE) return;
+    void store.dispatch('userInfo/loadUserInfo', { silent: true, isTold: true });
+  };
 
   watch(
     () => userInfo.loaded,
@@ -25,6 +32,7 @@ export function useAccountJobs(): { isSafeboxOpen: Readonly<Ref<boolean>> } {
       const timers = [
         setInterval(() => void store.dispatch('userInfo/loadSpaceFlowInfo'), 10 * MINUTE),
       ];
+      onEnd(onReturn(renewCleaning));
       if (account.getType() === 'tolli') timers.push(setInterval(keepTolliSignedIn, 90 * MINUTE));
       onEnd(() => timers.forEach(clearInterval));
     },

@@ -1,6 +1,6 @@
 // @vitest-environment happy-dom
 import { flushPromises, mount } from '@vue/test-utils';
-import { expect, it } from 'vitest';
+import { expect, it, vi } from 'vitest';
 import type { Component } from 'vue';
 import { store } from '@core/store';
 import { startTestWindow } from '@core/testWindow';
@@ -33,4 +33,23 @@ it.each<[string, Component]>([
   expect(entry('退出')).toBeDefined();
   await entry('检查更新（当前版本 5.2）')!.trigger('click');
   expect(main.calls.map(([member]) => member)).toContain('app.checkForUpdate');
+});
+
+it('lets who has cleaned up in the browser upload again as soon as they are back', async () => {
+  let status = 1;
+  startTestWindow({
+    'relq.invoke': async () => ({ uin: 1, space_clean_info: { user_status: status } }),
+    'sdk.user.fetchUserConfig': () => Promise.resolve({}),
+  });
+  await store.dispatch('userInfo/loadUserInfo');
+  mount(ZvAccount, { global: { plugins: [store], stubs: { ZvAd: true } } });
+  store.commit('userInfo/set', { isShowSpaceCleanToast: true });
+  const told = () => {
+    const { space_clean_info: cleaning, isShowSpaceCleanToast } = store.state.userInfo;
+    return [cleaning?.user_status, isShowSpaceCleanToast];
+  };
+  expect(told()).toEqual([1, true]);
+  status = 0;
+  window.dispatchEvent(new Event('focus'));
+  await vi.waitFor(() => expect(told()).toEqual([0, false]));
 });

@@ -1,7 +1,7 @@
 import type { RootState } from '@core/store';
 import type { ManagerState } from '@features/transfers';
 import { format } from '@shared/base/format';
-import type { zvTaskQueue } from '@transfer/tasks';
+import type { zvTask, zvTaskQueue } from '@transfer/tasks';
 import { CUT_OFF, speedText } from './taskTexts';
 
 type Manager = NonNullable<RootState['manager']>;
@@ -71,6 +71,13 @@ function storageNotice(uploads: zvTaskQueue | null, { control, team }: RootState
   if (control.diskMode === 'team') {
     return team.curTeamNode?.hasTeamAuth('TEAM_MANAGE') ? '' : '请联系管理员扩充存储空间';
   }
-  const needed = (uploads?.getExecuteTasks() ?? []).reduce((sum, task) => sum + task.getSize(), 0);
+  const needed = (uploads?.getExecuteTasks() ?? []).reduce((sum, task) => sum + toCome(task), 0);
   return `完成本次任务还需${format.size(needed)}空间`;
+}
+
+/** The bytes of its files that have still to arrive: the others take their space already. */
+function toCome(task: zvTask): number {
+  if (task.isDone()) return 0;
+  if (!task.hasSubTask()) return task.getSize();
+  return task.getSubTasks().reduce((sum, child) => sum + toCome(child), 0);
 }

@@ -27,8 +27,8 @@ export function leadOfTask(task: ListedTask): Lead | undefined {
     return task.isFail() ? { name: '重试', go: () => resumeTask(store, task) } : undefined;
   const link = closedLink(task);
   if (link) return { name: '输入访问密码', go: () => void openLink(task, link.share_key) };
-  const lead = leadOf(cause);
-  return lead && isRestricted(task) ? { ...lead, go: () => void lookAtAccount() } : lead;
+  // After a restart the list shows a team's tasks beside the user's drive.
+  return leadOf(cause, isOffline(task) ? undefined : task.getExtraInfo()?.team_uin);
 }
 
 /** What the user could do about it has been done since, here or elsewhere. */
@@ -43,7 +43,7 @@ function isMended(task: ListedTask): boolean {
 async function openLink(task: ListedTask, shareKey: string): Promise<void> {
   try {
     const { pwd } = await openShared(shareKey);
-    for (const each of [task, ...listedTasks()]) {
+    for (const each of [task, ...store.state.manager!.taskRootNode.getAllTasks()]) {
       const own = closedLink(each);
       if (own?.share_key !== shareKey) continue;
       own.pwd = pwd;
@@ -59,19 +59,4 @@ async function openLink(task: ListedTask, shareKey: string): Promise<void> {
 function closedLink(task: ListedTask) {
   const isClosed = task.isFail() && causeOf(task).ret === resultCodes.wrongSharePassword;
   return isClosed && !isOffline(task) ? task.getLink() : undefined;
-}
-
-/** Once the account is as usual again, all go on that it has held up. */
-async function lookAtAccount(): Promise<void> {
-  await store.dispatch('userInfo/showRestriction');
-  if (store.state.userInfo.space_clean_info?.user_status !== 0) return;
-  for (const task of listedTasks().filter(isRestricted)) task.changeState(TaskState.IDLE);
-}
-
-function isRestricted(task: ListedTask): boolean {
-  return task.isFail() && causeOf(task).ret === resultCodes.accountRestricted;
-}
-
-function listedTasks(): readonly ListedTask[] {
-  return store.state.manager!.taskRootNode.getAllTasks();
 }

@@ -2,7 +2,6 @@
 import { afterEach, beforeEach, expect, it, onTestFinished, vi } from 'vitest';
 import { store } from '@core/store';
 import { startTestWindow } from '@core/testWindow';
-import { provideDialogs } from '@core/user/windowDialogs';
 import type { ListedTask } from '@features/transfers';
 import { resultCodes } from '@protocol/resultCodes';
 import { provideLeads, zvToast, type Leads } from '@shared/ui';
@@ -82,16 +81,17 @@ it('says what is refused in a folder, and leads on, while the rest is still unde
 });
 
 it.each([
-  ['the bin of a full drive', 9, false, '清理回收站'],
-  ['its next try once there is room for it', 10, false, '重试'],
-  ['the bin where the latest try was refused all the same', 10, true, '清理回收站'],
-])('leads from a file of 10 bytes to %s', async (_where, total_space, spaceNotEnough, name) => {
+  ['the bin of a drive that takes but one of them', 19, false, '清理回收站'],
+  ['their next try once there is room for both', 20, false, '重试'],
+  ['the bin where the latest try was refused all the same', 20, true, '清理回收站'],
+])('leads from two files of 10 bytes to %s', async (_where, total_space, spaceNotEnough, name) => {
   startTestWindow();
   provideLeads({ recycleBin: () => ({ name: '清理回收站', go() {} }) } as Partial<Leads> as Leads);
   store.registerModule('manager', { state: { spaceNotEnough } } as never);
   onTestFinished(() => store.unregisterModule('manager'));
-  const answer = vi.fn(done).mockRejectedValueOnce({ ret: resultCodes.noSpaceLeft, msg: '' });
-  const top = folder(folder(...files(1, answer)));
+  const full = { ret: resultCodes.noSpaceLeft, msg: '' };
+  const answer = vi.fn(done).mockRejectedValueOnce(full).mockRejectedValueOnce(full);
+  const top = folder(folder(...files(1, answer)), ...files(1, answer));
   await run(top);
   store.commit('userInfo/updateSpaceFlowInfo', { space_info: { used_space: 0, total_space } });
   const lead = leadOfTask(top as unknown as ListedTask)!;
@@ -101,23 +101,14 @@ it.each([
   expect(top.isDone()).toBe(name === '重试');
 });
 
-it('goes on with what a frozen account has refused once the user sees that it is free', async () => {
-  startTestWindow({
-    'relq.invoke': async () => ({ uin: 1, space_clean_info: { user_status: 0 } }),
-  });
-  provideDialogs({ toast: { ok() {}, error() {} } });
-  provideLeads({ account: () => ({ name: '查看详情', go() {} }) } as Partial<Leads> as Leads);
-  const frozen = { ret: resultCodes.accountRestricted, msg: '' };
-  const tasks = [frozen, frozen, { ret: 5, msg: '' }].map(
-    (failure) => new File(vi.fn(done).mockRejectedValueOnce(failure)),
-  );
-  const taskRootNode = { getAllTasks: () => tasks };
-  store.registerModule('manager', { state: { taskRootNode } } as never);
-  onTestFinished(() => store.unregisterModule('manager'));
-  for (const task of tasks) await run(task);
-  leadOfTask(tasks[0] as unknown as ListedTask)!.go();
+it('says how much space those files need that have not arrived', async () => {
+  const full = () => Promise.reject({ ret: resultCodes.noSpaceLeft, msg: '' });
+  const uploadTaskQueue = new zvTaskQueue();
+  uploadTaskQueue.addTask(folder(...files(7, done), folder(...files(2, done), ...files(3, full))));
   await vi.advanceTimersByTimeAsync(5000);
-  expect(tasks.map((task) => task.isDone())).toEqual([true, true, false]);
+  const root = { control: { diskMode: 'person' } } as never;
+  const { info } = headerTexts('spaceNotEnough', { uploadTaskQueue } as never, root);
+  expect(info).toBe('完成本次任务还需30 B空间');
 });
 
 it.each([
