@@ -89,6 +89,8 @@ it('lets nobody in again whose levels were still being sent when they were taken
     show.mock.lastCall![0].itemClick!('', { name: '', payload });
   }
   await dialog.get('[title=取消权限]').trigger('click');
+  // Nor can a level be chosen any more.
+  expect(dialog.findAll('li')).toHaveLength(0);
   while (answers.length > 0) {
     answers.shift()!();
     await flushPromises();
@@ -97,5 +99,4 @@ it('lets nobody in again whose levels were still being sent when they were taken
     [2, 50],
     [3, undefined],
   ]);
-  expect(dialog.findAll('li')).toHaveLength(0);
 });
