@@ -50,26 +50,36 @@ it('takes no key from a note, and asks once what was pressed twice', async () =>
 });
 
 it('takes no press that was meant for what lay there before', async () => {
-  const { page } = await openDrive();
+  const { page } = await openDrive({
+    fill: ({ service, user }) => service.addFile(user.mainFolder, 'a.pdf'),
+  });
+  /** What a press in the middle meets at some times after the frame has come. */
+  const pressed = () =>
+    page.evaluate(
+      () =>
+        new Promise((resolve) =>
+          new MutationObserver((_, observer) => {
+            if (!document.querySelector('[role=dialog] iframe')) return;
+            observer.disconnect();
+            const animations = document.getAnimations();
+            const pressAfter = (time: number) => {
+              for (const animation of animations) animation.currentTime = time;
+              const met = document.elementFromPoint(innerWidth / 2, innerHeight / 2)!;
+              const parts = 'iframe, .zv-dialog, .zv-dialog-layer, .previewer, .previewer-layer';
+              return met.closest(parts)!.tagName;
+            };
+            resolve([0, 250, 450, 600].map(pressAfter));
+          }).observe(document.body, { childList: true, subtree: true }),
+        ),
+    );
+  const inPreviewer = pressed();
+  await itemNamed(page, 'a.pdf').getByTitle('a.pdf').click();
+  expect(await inPreviewer).toEqual(['SECTION', 'SECTION', 'DIV', 'IFRAME']);
+  await page.keyboard.press('Escape');
   await goTo(page, '回收站');
-  const pressed = page.evaluate(
-    () =>
-      new Promise((resolve) =>
-        new MutationObserver((_, observer) => {
-          if (!document.querySelector('.zv-dialog iframe')) return;
-          observer.disconnect();
-          const animations = document.getAnimations();
-          const pressAfter = (time: number) => {
-            for (const animation of animations) animation.currentTime = time;
-            const met = document.elementFromPoint(innerWidth / 2, innerHeight / 2)!;
-            return met.closest('iframe, .zv-dialog, .zv-dialog-layer')!.tagName;
-          };
-          resolve([0, 250, 450, 600].map(pressAfter));
-        }).observe(document.body, { childList: true, subtree: true }),
-      ),
-  );
+  const inDialog = pressed();
   await button(page, '更多帮助').click();
-  expect(await pressed).toEqual(['DIV', 'DIV', 'SECTION', 'IFRAME']);
+  expect(await inDialog).toEqual(['DIV', 'DIV', 'SECTION', 'IFRAME']);
 });
 
 it('sends a form of its pages once, though it is pressed twice on a slow line', async () => {

@@ -5,7 +5,7 @@ import { store } from '@core/store';
 import { startTestWindow } from '@core/testWindow';
 import { TeamNode, teamModule } from '@features/team';
 import { FileNode } from '@shared/model/fileNode';
-import { zvConfirm, zvToast } from '@shared/ui';
+import { zvConfirm, zvContextmenu, zvToast } from '@shared/ui';
 import TeamDirAuthDialog from './TeamDirAuthDialog.vue';
 import { teamFileModule } from './teamFileModule';
 import ZvTeamFileSidebar from './ZvTeamFileSidebar.vue';
@@ -64,4 +64,39 @@ it('shows who may still work in a folder once another manager was faster', async
   await dialog.get('[title=取消权限]').trigger('click');
   await flushPromises();
   expect(dialog.findAll('li')).toHaveLength(0);
+});
+
+it('lets nobody in again whose levels were still being sent when they were taken off a folder', async () => {
+  const sent: unknown[] = [];
+  const answers: (() => void)[] = [];
+  const operateTeamDirUser = ({ op_type, auth_level }: Record<string, unknown>) => {
+    sent.push([op_type, auth_level]);
+    return new Promise<object>((resolve) => answers.push(() => resolve({})));
+  };
+  const users = [{ member_uin: 3, record_name: '周明', auth_level: 60 }];
+  const fetchTeamDirUserList = () => Promise.resolve({ dir_user_info_list: users });
+  startTestWindow({
+    'sdk.inSpace': () => ({ team: { operateTeamDirUser, fetchTeamDirUserList } }),
+  });
+  vi.spyOn(zvConfirm, 'alert').mockImplementation(({ ok }) => void ok?.());
+  const show = vi.spyOn(zvContextmenu, 'show').mockImplementation(() => {});
+  const dirNode = new FileNode({ dir_key: 'drafts', dir_name: '草稿' });
+  dirNode.setParent(new TeamNode({ team_uin: 1, dir_key: 'top' }));
+  const dialog = mount(TeamDirAuthDialog, { props: { dirNode }, global: { plugins: [store] } });
+  await flushPromises();
+  for (const payload of [50, 40]) {
+    await dialog.get('.dir-auth-level').trigger('click');
+    show.mock.lastCall![0].itemClick!('', { name: '', payload });
+  }
+  await dialog.get('[title=取消权限]').trigger('click');
+  // Nor can a level be chosen any more.
+  expect(dialog.findAll('li')).toHaveLength(0);
+  while (answers.length > 0) {
+    answers.shift()!();
+    await flushPromises();
+  }
+  expect(sent).toEqual([
+    [2, 50],
+    [3, undefined],
+  ]);
 });

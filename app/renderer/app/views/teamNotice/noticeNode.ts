@@ -24,6 +24,10 @@ export class NoticeNode implements ListItem {
   update(newer: NoticeNode): void {
     this.record = newer.record;
   }
+  /** There is nothing left to decide, though the list has still to tell how it was done. */
+  decide(): void {
+    this.record = { ...this.record, to_be_processed: false };
+  }
   isSelected(): boolean {
     return false;
   }

@@ -85,7 +85,7 @@ export const teamNoticeModule = defineModule({
       const notices = state.noticeList!;
       const decision = { noticeId: Number(notice.getId()), readFlag: argee ? AGREE : REFUSE };
       const request = requestsFor(notices.team).processNotice(decision);
-      await tellOutcome(request, '审批成功');
+      if (await tellOutcome(request, '审批成功')) notice.decide();
       // After a refusal too: another manager may have been faster.
       if (state.noticeList === notices) void this.dispatch('loadNoticeList');
       void this.root.dispatch('team/loadUreadNoticeCount');

@@ -9,16 +9,22 @@ import { teamNoticeModule } from './teamNoticeModule';
 import TeamNoticePage from './TeamNoticePage.vue';
 
 const modules = store as unknown as Store<{ nav: { curModAlias: string } }>;
-let notices: { notice_id: number; notice_desc: string }[];
+let notices: { notice_id: number; notice_desc: string; to_be_processed?: boolean }[];
 let members: { member_uin: number }[];
+/** The notices come once this has settled. */
+let list: Promise<void> | undefined;
 
 beforeEach(async () => {
-  notices = [{ notice_id: 1, notice_desc: 'first' }];
+  notices = [{ notice_id: 1, notice_desc: 'first', to_be_processed: true }];
   members = [{ member_uin: 1 }];
+  list = undefined;
   startTestWindow({
     'sdk.inSpace': () => ({
       team: {
-        fetchNoticeList: () => Promise.resolve({ notice_list: [...notices], finish_flag: true }),
+        fetchNoticeList: async () => {
+          await list;
+          return { notice_list: [...notices], finish_flag: true };
+        },
         fetchUnreadNoticeCount: () => Promise.resolve({}),
         fetchTeamUserAndGroupList: () => Promise.resolve({ team_member_info_list: [...members] }),
         processNoticeItem: () => {
@@ -47,6 +53,15 @@ it('counts whoever was let in among the members at once', async () => {
   await store.dispatch('teamNotice/processNotice', { notice: notice!, argee: true });
   await flushPromises();
   expect(team.getMembers().map((member) => member.getUin())).toEqual([1, 2]);
+});
+
+it('offers no second decision while the list still comes that tells of the first', async () => {
+  const [notice] = store.state.teamNotice!.noticeList!.getKidNodes();
+  expect(notice!.getOriData().to_be_processed).toBe(true);
+  list = new Promise(() => {});
+  await store.dispatch('teamNotice/processNotice', { notice: notice!, argee: true });
+  await flushPromises();
+  expect(notice!.getOriData().to_be_processed).toBe(false);
 });
 
 it('lists what comes while the page is open, and leaves it unread on any other', async () => {
