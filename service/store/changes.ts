@@ -21,6 +21,8 @@ const followed = [
   { table: 'team_group_members', change: 'INSERT', space: withMember('NEW.member') },
   { table: 'team_group_members', change: 'DELETE', space: withMember('OLD.member') },
   { table: 'team_members', change: 'UPDATE OF level', space: 'NEW.space' },
+  { table: 'inboxes', change: 'INSERT', space: withFolder('NEW.folder') },
+  { table: 'inboxes', change: 'UPDATE', space: withFolder('NEW.folder') },
   { table: 'activity', change: 'INSERT', space: driveOf('NEW.uin') },
   { table: 'activity', change: 'UPDATE', space: driveOf('NEW.uin') },
   { table: 'shares', change: 'DELETE', space: driveOf('OLD.maker') },
