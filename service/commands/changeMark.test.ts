@@ -30,6 +30,12 @@ it('has another mark after whatever shows in a list of the space, and else the s
     delete: () => user.command('DiskDirFileBatchDelete', { file_list }),
     restore: () =>
       user.command('DiskRecycleDirFileBatchRestore', { file_list: [{ recycle_file_id: file_id }] }),
+    collect: () => user.command('ZyvoInboxAdd', { dir_item: dir }),
+    'stop that': async () => {
+      const { inbox_info } = await user.command('ZyvoInboxInfoGet', { dir_item: dir });
+      const { inbox_key } = inbox_info!;
+      await user.command('ZyvoInboxAccessPolicySet', { inbox_key, is_close_inbox: true });
+    },
     hide: async () => {
       const days = await user.command('GetRecentFeedDayList', {});
       const { feed_id } = days.feed_list![0]!.feed_items![0]!;

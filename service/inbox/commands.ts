@@ -3,8 +3,7 @@ import { requireFolder } from '../commands/access';
 import type { CommandContext, Commands } from '../commands/command';
 import { Refusal } from '../refusal';
 import type { Folder } from '../store/folders';
-import type { Inbox } from '../store/inboxes';
-import { isPast } from './collection';
+import { isPast, type Inbox } from '../store/inboxes';
 
 export const inboxCommands: Commands = {
   ZyvoInboxAdd(context, { dir_item }) {

@@ -21,6 +21,8 @@ const followed = [
   { table: 'team_group_members', change: 'INSERT', space: withMember('NEW.member') },
   { table: 'team_group_members', change: 'DELETE', space: withMember('OLD.member') },
   { table: 'team_members', change: 'UPDATE OF level', space: 'NEW.space' },
+  { table: 'inboxes', change: 'INSERT', space: withFolder('NEW.folder') },
+  { table: 'inboxes', change: 'UPDATE', space: withFolder('NEW.folder') },
   { table: 'activity', change: 'INSERT', space: driveOf('NEW.uin') },
   { table: 'activity', change: 'UPDATE', space: driveOf('NEW.uin') },
   { table: 'shares', change: 'DELETE', space: driveOf('OLD.maker') },
@@ -35,7 +37,10 @@ export class Changes {
   private readonly start = newKey().slice(0, 8);
   private readonly counts = new Map<number, number>();
 
-  constructor(private readonly database: Database) {}
+  constructor(
+    private readonly database: Database,
+    private readonly now: () => number,
+  ) {}
 
   /** From now on every change by this connection counts, whatever command it comes from. */
   follow(): void {
@@ -52,6 +57,17 @@ export class Changes {
   }
 
   markOf(space: number): string {
-    return `${this.start}.${this.counts.get(space) ?? 0}`;
+    return `${this.start}.${this.counts.get(space) ?? 0}.${this.endedInboxes(space)}`;
+  }
+
+  /** Their deadlines pass without a change in the database. */
+  private endedInboxes(space: number): number {
+    return this.database
+      .prepare(
+        `SELECT count(*) FROM inboxes CROSS JOIN folders ON folders.id = folder
+         WHERE deadline BETWEEN 1 AND ? AND space = ?`,
+      )
+      .pluck()
+      .get(Math.floor(this.now() / 1000), space) as number;
   }
 }

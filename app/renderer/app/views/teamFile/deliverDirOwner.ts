@@ -19,7 +19,9 @@ export async function deliverDirOwner({ dirNode, curOwnerUin }: Delivery): Promi
     import('@features/team/DirOwnerHandoverDialog.vue'),
   );
   await openDialog(Dialog, (finish) => ({
-    memberList: team.getMembers(),
+    get memberList() {
+      return team.getMembers();
+    },
     owner: team.getMember(curOwnerUin ?? ''),
     onClose: () => finish(),
     async onDeliver(member: TeamMember) {
@@ -39,6 +41,8 @@ export async function deliverDirOwner({ dirNode, curOwnerUin }: Delivery): Promi
             }),
         });
       } catch (error) {
+        // Whoever has left the team meanwhile can't be chosen again.
+        void store.dispatch('team/catchUpMembers');
         return tellFailure(error);
       }
       zvToast.ok('移交成功');

@@ -1,12 +1,13 @@
 // @vitest-environment happy-dom
 import { enableAutoUnmount, flushPromises, mount, type VueWrapper } from '@vue/test-utils';
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
-import { nextTick } from 'vue';
+import { createApp, nextTick } from 'vue';
 import { store } from '@core/store';
 import { startTestWindow } from '@core/testWindow';
 import { TeamNode, teamModule } from '@features/team';
+import { kitPlugin } from '@kit/plugin';
 import { account } from '@shared/requests/account';
-import { zvConfirm, zvContextmenu, zvToast } from '@shared/ui';
+import { dialogsPlugin, zvConfirm, zvContextmenu, zvToast } from '@shared/ui';
 import { freeGroupName } from './freeGroupName';
 import TeamInviteDialog from './TeamInviteDialog.vue';
 import { teamMemberModule } from './teamMemberModule';
@@ -131,6 +132,25 @@ it('shows who is no longer there once that has stopped a change', async () => {
   await flushPromises();
   expect(said).toEqual(['该用户不是团队的成员']);
   expect(team.getMembers().map((member) => member.getUin())).toEqual([MANAGER]);
+});
+
+it('takes whoever has left the team out of the choice that was refused for them', async () => {
+  startTestWindow({
+    'sdk.team.addTeamGroupMember': () => Promise.reject({ ret: 1, msg: '该用户不是团队的成员' }),
+    'sdk.team.fetchTeamUserAndGroupList': () =>
+      Promise.resolve({ team_member_info_list: [{ member_uin: MANAGER, auth_level: 20 }] }),
+  });
+  createApp({}).use(store).use(kitPlugin).use(dialogsPlugin);
+  store.commit('teamMember/setCurGroup', team.getGroups()[1]!);
+  void store.dispatch('teamMember/addMember');
+  const free = () => document.querySelectorAll<HTMLElement>('[role=checkbox]:not([disabled])');
+  await vi.waitFor(() => expect(free()).toHaveLength(2));
+  for (const member of free()) member.click();
+  await nextTick();
+  document.querySelector<HTMLElement>('.zv-dialog-layer .is-primary')!.click();
+  await flushPromises();
+  expect(free()).toHaveLength(1);
+  expect(document.querySelector('.zv-dialog-layer')!.textContent).toContain('已选择成员(1)');
 });
 
 it('invites by link with each choice, and by mail only as many as there are places', async () => {

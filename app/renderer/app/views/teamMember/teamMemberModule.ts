@@ -230,19 +230,20 @@ export const teamMemberModule = defineModule({
 
     async addMember({ state }) {
       const { curTeamNode: team, curGroup: group } = state;
-      await addTeamMembers({
-        memberList: team!.getMembers(),
-        disableMemberList: group!.getMembers(),
-        add: async (_groups, members) => {
-          const memberUinList = members.map((member) => member.getUin());
-          const change = { groupId: group!.getId(), memberUinList };
-          const isDone = await tellChange(
-            requestsFor(team!).addGroupMember(change),
-            '添加成员成功',
-          );
-          if (isDone) void this.dispatch('reload', team!);
-          return isDone;
+      const choices = {
+        get memberList() {
+          return team!.getMembers();
         },
+        get disableMemberList() {
+          return group!.getMembers();
+        },
+      };
+      await addTeamMembers(choices, async (_groups, members) => {
+        const memberUinList = members.map((member) => member.getUin());
+        const change = { groupId: group!.getId(), memberUinList };
+        const isDone = await tellChange(requestsFor(team!).addGroupMember(change), '添加成员成功');
+        if (isDone) void this.dispatch('reload', team!);
+        return isDone;
       });
     },
 

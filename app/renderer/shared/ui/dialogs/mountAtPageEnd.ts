@@ -12,7 +12,7 @@ export const dialogsPlugin = {
 
 /**
  * Puts a component at the end of the page, above everything mounted before it, and returns what
- * takes it away again.
+ * takes it away again. A property with a getter follows what that reads.
  */
 export function mountAtPageEnd(
   component: Component,
@@ -20,7 +20,7 @@ export function mountAtPageEnd(
   place = document.createElement('div'),
 ): () => void {
   document.body.append(place);
-  const content = h(component, { ...props });
+  const content = h(() => h(component, { ...props }));
   content.appContext = windowContext;
   // It shows by itself what it still waits for.
   unasked(() => render(content, place));
