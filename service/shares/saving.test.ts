@@ -80,6 +80,31 @@ it('saves a link once into each folder, however often that is asked while it goe
   expect((await ask(back))[0]).not.toEqual(tasks[0]);
 }, 120_000);
 
+it.each([
+  ['no second copy of what lies there', false],
+  ['another copy of what they have deleted', true],
+])('gives %s to who asks again and never heard that it had come', async (_what, isDeleted) => {
+  const service = await startTestService();
+  onTestFinished(() => service.remove());
+  const [owner, guest] = await Promise.all([service.addUser('mira'), service.addUser('tom')]);
+  const { folders, tasks } = service.store;
+  const { share_key } = await owner.command('ZyvoShareAddV2', {
+    dir_list: [{ dir_key: await addTrip(service, owner) }],
+  });
+  const dst_pdir_key = guest.mainFolder;
+  const ask = () => guest.command('ZyvoSharePartSaveData', { share_key, dst_pdir_key });
+  const unheard = await ask();
+  await expect.poll(() => tasks.byId(Number(unheard.save_session_key))!.status).toBe('done');
+  const [{ key: dir_key }] = folders.list(folders.byKey(dst_pdir_key)!.id, 'name');
+  const dir_list = [{ dir_key, pdir_key: dst_pdir_key }];
+  if (isDeleted) await guest.command('DiskDirFileBatchDelete', { dir_list });
+
+  const again = await ask();
+  expect(again.save_session_key !== unheard.save_session_key).toBe(isDeleted);
+  while ((await guest.command('ZyvoShareSaveProgressQuery', again)).status !== 100);
+  expect(await ask()).not.toEqual(again);
+});
+
 it('saves the notes of a link also where one of its folders is refused', async () => {
   const service = await startTestService();
   onTestFinished(() => service.remove());

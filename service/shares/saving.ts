@@ -9,6 +9,7 @@ import { Refusal } from '../refusal';
 import type { Caller, Item } from '../rights';
 import type { Store } from '../store';
 import type { Steps } from '../store/commits';
+import type { Folder } from '../store/folders';
 import type { Share } from '../store/shares';
 import type { RunningTask, TaskQueue } from '../tasks';
 import { sharedItems } from './sharedItems';
@@ -31,6 +32,8 @@ interface Saved {
   done: number;
   /** The id of the last one that was copied. Notes follow the items, in the order of their ids. */
   note?: number;
+  /** The key of the latest copy in the target, until somebody hears that all has come. */
+  copy?: string;
   /** The first refusal among them, which the user is told at the end. */
   hindrance?: Partial<ItemResult>;
 }
@@ -49,7 +52,7 @@ export class Saving {
 
   /**
    * Refuses what doesn't fit, and answers the task's key. Who asks again for what is just being saved into
-   * that folder gets no second copy.
+   * that folder gets no second copy, nor who has lost their client before they heard that it had come.
    */
   *start(guest: Actor, share: Share, targetKey: string | undefined): Steps<string> {
     const target = requireFolder(guest, 'add', targetKey);
@@ -62,17 +65,20 @@ export class Saving {
       target: target.key,
     };
     // The same may be asked for while this is looked through.
-    if (!this.findRunning(guest, order)) yield* checkCopyFits(guest, batchOf(order, 0), target);
-    const running = this.findRunning(guest, order);
-    if (running) return String(running.id);
+    if (!this.findSame(guest, share, target))
+      yield* checkCopyFits(guest, batchOf(order, 0), target);
+    const same = this.findSame(guest, share, target);
+    if (same) return String(same.id);
     countUse(guest, share, 'saves');
     return String(this.tasks.start(guest.caller, order));
   }
 
-  private findRunning({ caller }: Actor, { share, target }: SaveOrder) {
-    return this.tasks.list(caller).find(({ status, input }) => {
-      const isSame = input.share === share && input.target === target;
-      return isSame && status === 'open';
+  private findSame({ caller, store: { folders, files } }: Actor, share: Share, target: Folder) {
+    return this.tasks.list(caller).find(({ status, input, state }) => {
+      if (input.share !== share.id || input.target !== target.key) return false;
+      if (status !== 'done' || !state?.copy) return status === 'open';
+      // What has been moved or deleted since was seen.
+      return (folders.byKey(state.copy)?.parent ?? files.byKey(state.copy)?.folder) === target.id;
     });
   }
 
@@ -81,7 +87,10 @@ export class Saving {
     const task = await this.tasks.findSoon(caller, Number(key));
     if (!task) throw new Refusal(resultCodes.shareSaveGone);
     if (task.status === 'failed') throw Refusal.again(task);
-    if (task.status === 'done') return SAVED;
+    if (task.status === 'done') {
+      if (task.state?.copy) this.tasks.setState(task.id, { ...task.state, copy: undefined });
+      return SAVED;
+    }
     const total = keysOf(task.input).length + Number(task.input.hasNotes ?? false);
     return Math.min(SAVED - 1, Math.floor((SAVED * (task.state?.done ?? 0)) / total));
   }
@@ -101,7 +110,8 @@ async function save(task: RunningTask<SaveOrder, Saved>, gate: ShareGate): Promi
     return task.state?.hindrance ?? found.find(isHindered);
   };
   const copied = (source: Item, copy: Item) => {
-    task.note({ done: keys.indexOf(source.key) + 1, hindrance: findHindrance() });
+    const done = keys.indexOf(source.key) + 1;
+    task.note({ done, copy: copy.key, hindrance: findHindrance() });
     if (source.key === input.files[0]) store.shares.setCopy(input.share, caller.uin, copy.key);
   };
   const batch = batchOf(input, task.state?.done ?? 0);
@@ -149,7 +159,7 @@ function* saveNotes(
     const note = notes.byId(id);
     if (note?.clear_time !== null) continue;
     copyNote(task, note);
-    task.note({ done: keysOf(task.input).length, note: id, hindrance });
+    task.note({ ...task.state, done: keysOf(task.input).length, note: id, hindrance });
     yield;
   }
 }

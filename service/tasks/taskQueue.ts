@@ -73,6 +73,11 @@ export class TaskQueue<Input, State> {
     return this.ground.store.tasks.list(this.name, caller.uin).map((each) => this.recordOf(each));
   }
 
+  /** For what is noted of a task that has ended. */
+  setState(id: number, state: State): void {
+    this.ground.store.tasks.setState(id, JSON.stringify(state));
+  }
+
   /** Lets a failed task go on from what it noted last. */
   retry(caller: Caller, id: number): void {
     if (this.find(caller, id)?.status !== 'failed') return;

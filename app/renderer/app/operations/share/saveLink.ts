@@ -12,7 +12,7 @@ import type { SaveSharedOptions } from './index';
 
 const FINISHED = 100;
 const QUERY_PAUSE = 500;
-/** By the keys of a link and of a folder: when all of it has come there. */
+/** By the keys of a link and of a folder: when all of it had last come there. Each waits for the one before. */
 const savings = new Map<string, Promise<number>>();
 
 export async function saveLink({ payload, finish }: SaveSharedOptions): Promise<void> {
@@ -23,21 +23,16 @@ export async function saveLink({ payload, finish }: SaveSharedOptions): Promise<
     const folder = await chooseSaveFolder(newDriveRoot());
     if (!folder) return;
     const copy = `${shareKey} ${folder.getId()}`;
-    const latest = savings.get(copy);
+    const before = savings.get(copy) ?? Promise.resolve(0);
     // Who follows a link twice is asked twice, and means the copy that has come since.
-    if (!latest || (await latest) < followedAt) {
-      // One that fails half-way has brought items too.
-      const saving = showWhile(copyInto(folder, share), '正在转存').finally(() => {
-        announce({ space: driveSpace, into: folder.getId() });
-        void store.dispatch('userInfo/loadSpaceFlowInfo');
-      });
-      const ended = saving.then(
-        () => performance.now(),
-        () => 0,
-      );
-      savings.set(copy, ended);
-      await saving;
-    }
+    const saving = before.then((savedAt) =>
+      savedAt > followedAt ? savedAt : showWhile(copyInto(folder, share), '正在转存'),
+    );
+    savings.set(
+      copy,
+      saving.catch(() => 0),
+    );
+    await saving;
     zvToast.ok('转存成功');
     for (const node of fileList) {
       node.setPdirKey(folder.getId());
@@ -47,20 +42,27 @@ export async function saveLink({ payload, finish }: SaveSharedOptions): Promise<
   finish?.({ isMyShare: isOwner, fileList, shareKey });
 }
 
-/** The service refuses the question about a task that has failed or is gone. */
-async function copyInto(folder: FileNode, { shareKey, pwd }: ShareInfo): Promise<void> {
+/** Answers when all of it had come. The service refuses the question about a task that has failed or is gone. */
+async function copyInto(folder: FileNode, { shareKey, pwd }: ShareInfo): Promise<number> {
   const service = shareServices('PERSON');
   const target = { dstPdirKey: folder.getId(), dstPpdirKey: folder.getPdirKey() };
-  const { save_session_key: saveSessionKey = '' } = await service.saveShareTo({
-    shareKey,
-    pwd,
-    ...target,
-  });
-  // The service goes on saving when it is back.
-  const ask = () =>
-    outlastOutage(
-      () => service.queryShareSaveProgress({ saveSessionKey }),
-      () => true,
-    );
-  while ((await ask()).status !== FINISHED) await pause(QUERY_PAUSE);
+  try {
+    const { save_session_key: saveSessionKey = '' } = await service.saveShareTo({
+      shareKey,
+      pwd,
+      ...target,
+    });
+    // The service goes on saving when it is back.
+    const ask = () =>
+      outlastOutage(
+        () => service.queryShareSaveProgress({ saveSessionKey }),
+        () => true,
+      );
+    while ((await ask()).status !== FINISHED) await pause(QUERY_PAUSE);
+    return performance.now();
+  } finally {
+    // One that fails half-way has brought items too.
+    announce({ space: driveSpace, into: folder.getId() });
+    void store.dispatch('userInfo/loadSpaceFlowInfo');
+  }
 }

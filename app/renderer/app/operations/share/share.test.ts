@@ -115,3 +115,15 @@ it('saves a link that was followed again meanwhile once into each folder', async
   await later;
   expect(targets()).toHaveLength(3);
 });
+
+it('tries again for who followed a link twice, once the first copy is refused', async () => {
+  const outcomes = [refusal(22081), () => ({ save_session_key: '1' })];
+  answers = {
+    ZyvoSharePartSaveData: () => outcomes.shift()!(),
+    ZyvoShareSaveProgressQuery: done,
+  };
+  dialogs.chooseSaveFolder.mockResolvedValue(folder);
+  const follow = () => saveShared({ payload: { shareKey: 'refused once' } });
+  await Promise.all([follow(), follow(), follow()]);
+  expect(said).toEqual(['refused', '转存成功', '转存成功']);
+});

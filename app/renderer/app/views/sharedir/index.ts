@@ -1,3 +1,7 @@
+/**
+ * Shared groups. Their list is `ZvSharedirList`, with a `ZvSharedirItem` for each; what the open one holds is a
+ * folder view, with the columns of `sharedirModule`.
+ */
 import { router } from '@core/router';
 import { store } from '@core/store';
 import { sharedirModule } from './sharedirModule';
