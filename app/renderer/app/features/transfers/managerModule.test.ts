@@ -11,7 +11,13 @@ import { inSteps } from '@shared/base/inSteps';
 import { FileNode } from '@shared/model/fileNode';
 import { restoreDownload, zvDownload } from '@transfer/download';
 import { taskRecordService, type TaskRecord } from '@transfer/records';
-import { restoreUpload, UploadWish, zvUploader, type UploadTask } from '@transfer/upload';
+import {
+  restoreUpload,
+  UploadWish,
+  zvUploader,
+  type BelongTask,
+  type UploadTask,
+} from '@transfer/upload';
 import type { ListedParent } from './listedTask';
 import { registerManager } from './managerModule';
 
@@ -288,6 +294,7 @@ const groupOf = (name: string, saveState_ = 'pause') => ({
         _raw_file: { path: `/${name}` },
       },
       destDirNode_: { _id: 'top' },
+      errorInfo_: { ret: resultCodes.safeTokenEnded },
       saveState_,
     },
   ],
@@ -297,7 +304,7 @@ it('keeps the safebox uploads of the last run when new ones come before these ar
   await taskRecordService.recordReceiver([groupOf('old')]);
   const restoring = store.dispatch('manager/loadRecordList');
   const added = await inSteps(restoreUpload(groupOf('new')));
-  store.commit('manager/getSafeboxTask', added as ListedParent);
+  store.commit('manager/getSafeboxTask', added as BelongTask);
   await restoring;
   expect(listedNames()).toEqual(['保险箱']);
   const [row] = (await storedRows()) as unknown as [{ childTask_: { name_: string }[] }];
@@ -311,7 +318,7 @@ it('knows that the safebox is at work again in a group that has failed', async (
     'fs.fileLookup_': () => new Promise(() => {}),
     'upload.withdrawSmallFile': () => {},
   });
-  const group = (await inSteps(restoreUpload(groupOf('a', 'error')))) as ListedParent;
+  const group = (await inSteps(restoreUpload(groupOf('a', 'error')))) as BelongTask;
   store.commit('manager/getSafeboxTask', group);
   expect(store.getters['manager/hasSafeboxTransfers']).toBe(false);
   group.getSubTasks()[0]!.restart();
@@ -324,6 +331,7 @@ it.each([
   ['goes on with the safebox uploads that the client ended with', 'process', undefined, 'readying'],
   ['leaves them alone where the user had paused them', 'pause', undefined, 'pause'],
   ['goes on with those, too, when all were to be started', 'pause', 'manager/startAll', 'readying'],
+  ['goes on with those that were refused as it was locked', 'error', undefined, 'readying'],
 ] as const)('%s, once the password is given', async (_case, stored, order, outcome) => {
   startTestWindow({
     ...answers,
@@ -340,7 +348,11 @@ it.each([
     await store.dispatch(order);
     expect(document.body.textContent).toContain('输入密码后会继续其中的任务');
   }
-  expect(child.getState()).toBe('pause');
+  expect(child.getState()).toBe(stored === 'error' ? 'error' : 'pause');
+  // The client may end before that.
+  const [row] = await storedRows();
+  const next = (await inSteps(restoreUpload(row))) as BelongTask;
+  expect(next.isAwaited() || next.isFail()).toBe(outcome === 'readying');
   Object.assign(store.state.safebox!, { loginTimeout: false });
   await comeToRest();
   expect(child.getState()).toBe(outcome);

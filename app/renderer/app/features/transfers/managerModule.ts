@@ -57,7 +57,7 @@ interface State {
   downloadTaskQueue: zvTaskQueue | null;
   offlineTaskQueue: Raw<OfflineTaskQueue>;
   privilege: Privileges | null;
-  safeboxTaskNode: ListedParent | null;
+  safeboxTaskNode: BelongTask | null;
   /** What goes on as soon as the safebox's password is given. */
   awaitingPassword: Raw<Set<ListedTask>>;
   /** The folder task that is open in the list, and the way to it from the top. */
@@ -171,7 +171,7 @@ const managerModule = defineModule({
       state.uploadingTipShowed = wasShown;
     },
     /** The first group is adopted; a later one hands its children over to it. */
-    getSafeboxTask(state, group: ListedParent) {
+    getSafeboxTask(state, group: BelongTask) {
       adoptGroup(state, group);
     },
     addTasks(state, tasks: readonly WindowTask[]) {
@@ -221,7 +221,7 @@ const managerModule = defineModule({
       list(state, open);
       for (const group of tasks.filter((task) => task instanceof BelongTask)) {
         adoptGroup(state, group);
-        if (group.wasAtWork) resumeGroup(state, rootState);
+        if (group.isAwaited()) resumeGroup(state, rootState);
       }
       for (const queue of queuesOf(state)) queue.updateTaskstate();
       // The user has signed in again since.
@@ -296,6 +296,7 @@ const managerModule = defineModule({
     pauseAll({ state }) {
       state.awaitingPassword.clear();
       for (const queue of queuesOf(state)) queue.pause();
+      state.safeboxTaskNode?.setAwaited(false);
       state.safeboxTaskNode?.changeState(TaskState.PAUSE);
     },
     retryError({ state, rootState }) {
@@ -352,9 +353,9 @@ function resumeHeldUp(): void {
   for (const task of tasks) task.changeState(TaskState.IDLE);
 }
 
-/** A download from the safebox that went on after a restart, when nobody had opened it yet. */
+/** Refused as nobody had opened the safebox, since the client or the service has started anew. */
 function isLockedOut(task: ListedTask): boolean {
-  if (isOffline(task) || task.getBizType() !== 'download' || !isOfSafebox(task)) return false;
+  if (isOffline(task) || !isOfSafebox(task)) return false;
   return hasFailedBy(resultCodes.safeTokenEnded, task);
 }
 
@@ -375,7 +376,7 @@ function list(state: State, tasks: readonly WindowTask[]): void {
   redraw(state);
 }
 
-function adoptGroup(state: State, group: ListedParent): void {
+function adoptGroup(state: State, group: BelongTask): void {
   if (state.safeboxTaskNode) return state.safeboxTaskNode.addSubTasks(group.getSubTasks());
   state.safeboxTaskNode = markRaw(group);
   state.taskRootNode.unshiftTask(group);
@@ -396,6 +397,7 @@ function resumeGroup(
 ): boolean {
   if (!group?.isPause() && !group?.isFail()) return false;
   const isLocked = wantsPassword(group, root);
+  group.setAwaited(isLocked);
   if (isLocked) awaitingPassword.add(group);
   else group.changeState(TaskState.IDLE);
   return isLocked;
