@@ -6,7 +6,10 @@ const drawn = (path: string, ways: string) =>
 const CHECK = 'M20 6 9 17l-5-5';
 const check = drawn(CHECK, "viewBox='-2 -2 28 28' stroke='white' stroke-width='4'");
 const tick = drawn(CHECK, "viewBox='-2 -2 28 28' stroke='%23245eeb' stroke-width='2.5'");
-const arrow = drawn('m6 9 6 6 6-6', "viewBox='0 0 24 24' stroke='%234e5969' stroke-width='2'");
+const arrow = drawn(
+  'm7.25 8.75 2.75 2.75 2.75-2.75',
+  "viewBox='0 0 20 20' stroke='%231d2129' stroke-width='1.5'",
+);
 
 /** The client's look, for all pages of the service. */
 export const siteStyle = `
@@ -98,7 +101,7 @@ button:disabled { opacity: 0.45; pointer-events: none }
 .field > :is(input, textarea, select):focus { border-color: #245eeb; outline: 2px solid #e4ecff;
   outline-offset: 0 }
 .field > select { appearance: none; appearance: base-select; align-items: center; padding-right: 34px;
-  background: ${arrow} right 10px center / 16px no-repeat #fff; cursor: pointer }
+  background: ${arrow} right 12px center / 20px no-repeat #fff; cursor: pointer }
 ::picker-icon { display: none }
 ::picker(select) { appearance: base-select; margin: 4px 0; padding: 6px; border: 1px solid #e5e8ef;
   border-radius: 10px; box-shadow: 0 8px 28px rgb(29 33 41 / 14%), 0 1px 3px rgb(29 33 41 / 8%) }

@@ -79,7 +79,7 @@ async function walkFolderRights(page: Page, take: Camera): Promise<void> {
   await page.keyboard.press('Escape');
   await press(page, '添加成员');
   await page.getByRole('checkbox', { name: 'dora' }).click();
-  await take(page, 'team-add-members');
+  await take(page, 'team-folder-add-members');
   await press(page, '取消');
   await press(page, '关闭弹窗');
   await press(page, '移交');

@@ -3,6 +3,7 @@ import type { SdkError } from '@bridge';
 import { FileNode } from '@shared/model/fileNode';
 import { ItemCollection } from '@shared/model/itemCollection';
 import { NoteNode } from '@shared/model/noteNode';
+import { asked as send, asWish, showAsked } from '@shared/requests/asked';
 import { Listing, type ListingSource } from './listing';
 import type { ListingPage } from './pageChain';
 
@@ -260,6 +261,18 @@ describe('Listing', () => {
     void listing.loadMore();
     asked[3]!.answer('');
     expect([shown(), folder.isLoadDone()]).toEqual(['a', true]);
+  });
+
+  it('is the only one to show that a page is awaited, also one that the user asks for again', async () => {
+    const show = vi.fn();
+    showAsked(show);
+    onTestFinished(() => showAsked(() => {}));
+    const fail = () => Promise.reject({ ret: 7, msg: 'no' });
+    const request = vi.fn(() => send('ZyvoShareList', {}, fail));
+    const listing = new Listing<FileNode, FileNode>({ request, failed() {} });
+    await asWish(() => listing.load(node('folder/')));
+    await asWish(() => listing.retry());
+    expect([request.mock.calls.length, show.mock.calls.length]).toEqual([2, 0]);
   });
 
   it('tells no failure of a list that nobody asked for, until somebody does', () => {

@@ -67,7 +67,7 @@ export class Listing<Item extends ListItem, Holder extends ItemHolder<Item>> {
     this.beganAt = performance.now();
     const fresh = { arrived: [], unwished: 0, pausedUntil: 0, hasTold: !isAsked };
     this.run = { holder, chain, shown, goal, isAnew: goal > 0, ...fresh };
-    return unasked(() => this.ask(this.run!));
+    return this.ask(this.run);
   }
 
   /** Whether it was the holder's list that was begun last. */
@@ -164,7 +164,7 @@ export class Listing<Item extends ListItem, Holder extends ItemHolder<Item>> {
       const { start, cursor } = page;
       // Whoever has come far goes on in longer pages, or a held scroll bar would crawl.
       const place = { start, cursor, wished: Math.max(run.goal - start, start) };
-      guarded(() => this.source.request(run.holder, place).then(receive, fail));
+      guarded(() => unasked(() => this.source.request(run.holder, place)).then(receive, fail));
     });
     return this.underWay;
   }

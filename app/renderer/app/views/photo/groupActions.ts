@@ -1,5 +1,6 @@
 import type { FileItem } from '@protocol';
 import type { FileNode } from '@shared/model/fileNode';
+import { unasked } from '@shared/requests/asked';
 import { choose } from '@shared/requests/choose';
 import { namespace as diskServices } from '@shared/requests/diskServices';
 import { tellFailure, zvToast } from '@shared/ui';
@@ -80,7 +81,7 @@ async function loadGroups({ state }: Context, isAsked = true): Promise<void> {
   const listing = ++latestListing;
   state.groupListStatus = 'loading';
   try {
-    const { groups = [] } = await service().fetchPhotoGroups();
+    const { groups = [] } = await unasked(() => service().fetchPhotoGroups());
     if (listing !== latestListing) return;
     const edited = state.groupList.find(({ editing }) => editing)?.group_id;
     state.groupList = groups.map((group) => ({

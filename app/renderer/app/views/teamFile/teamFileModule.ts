@@ -9,6 +9,7 @@ import { chooseFilesDialog } from '@features/chooseFiles';
 import { newDriveRoot } from '@features/upload/destinations';
 import { FileNode } from '@shared/model/fileNode';
 import { nameMistake } from '@shared/model/nameMistake';
+import { unasked } from '@shared/requests/asked';
 import { driveOf } from '@shared/requests/diskServices';
 import { placeOf, type Space } from '@shared/spaces';
 import { tellFailure, zvInputBox, zvLimit, zvToast } from '@shared/ui';
@@ -194,7 +195,7 @@ export const teamFileModule = defineModule({
       try {
         const { localVersion } = list;
         const page = { dirKey, localVersion, count: RECORDS_IN_PAGE };
-        const answer = await requestsFor(folder).fetchDirRecordList(page);
+        const answer = await unasked(() => requestsFor(folder).fetchDirRecordList(page));
         list.records.push(...(answer.record_list ?? []));
         list.localVersion = answer.server_version || localVersion;
         list.isLoadDone = Boolean(answer.finish_flag);

@@ -1,4 +1,5 @@
 import type { TeamData } from '@protocol';
+import { unasked } from '@shared/requests/asked';
 import { choose } from '@shared/requests/choose';
 import type { TeamService } from '@shared/requests/teamService';
 import { tellFailure, type MenuEntry, type Position } from '@shared/ui';
@@ -82,7 +83,7 @@ export const teamInfoModule = defineModule({
       state.loading = true;
       state.hasFailed = false;
       try {
-        const { team_data } = await requestsFor(team).fetchTeamInfo();
+        const { team_data } = await unasked(() => requestsFor(team).fetchTeamInfo());
         if (latestLoad !== load) return;
         commit('saveTeamInfo', team_data!);
         state.loadDone = true;

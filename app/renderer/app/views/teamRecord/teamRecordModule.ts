@@ -1,4 +1,5 @@
 import type { TeamRecord } from '@protocol';
+import { unasked } from '@shared/requests/asked';
 import { tellFailure, type Position } from '@shared/ui';
 import { defineModule } from '@core/defineModule';
 import { requestsFor, type TeamNode } from '@features/team';
@@ -84,7 +85,8 @@ export const teamRecordModule = defineModule({
       const filters = { ...loadParams, keyword, ...timeInterval, opTypeList };
       Object.assign(state, { loading: true, hasFailed: false });
       try {
-        const page = await requestsFor(state.curTeamNode).fetchTeamRecordList(filters);
+        const service = requestsFor(state.curTeamNode);
+        const page = await unasked(() => service.fetchTeamRecordList(filters));
         if (load !== latestLoad) return;
         commit('saveRecordList', page.record_list);
         state.totalCount = page.total_count ?? 0;

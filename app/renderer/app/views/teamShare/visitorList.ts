@@ -1,5 +1,6 @@
 import { shallowReactive } from 'vue';
 import type { ShareVisitor } from '@protocol';
+import { unasked } from '@shared/requests/asked';
 import { namespace as shareServices } from '@shared/requests/shareServices';
 import { tellFailure } from '@shared/ui';
 
@@ -26,9 +27,9 @@ export class VisitorList {
     this.loading = true;
     const { shareKey, type } = this;
     try {
-      const page = await shareServices
-        .ofTeam(this.teamUin)
-        .fetchShareTraceInfoList({ shareKey, type, offset: this.received });
+      const service = shareServices.ofTeam(this.teamUin);
+      const place = { shareKey, type, offset: this.received };
+      const page = await unasked(() => service.fetchShareTraceInfoList(place));
       const lists = [page.view_user_list, page.download_user_list, page.upload_user_list];
       const visitors = lists[type - 1] ?? [];
       this.received += visitors.length;
