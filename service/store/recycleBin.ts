@@ -176,11 +176,11 @@ export class RecycleBin {
     return this.purge('id = ?', entry);
   }
 
-  /** A space's top folder is gone for ever at once, with all in it; the steps free the room. */
-  clearTop(top: Folder): Steps {
+  /** A space's top folder is gone for ever, with all in it, but not freed yet. */
+  clearTop(top: Folder): void {
     const entry = this.addEntry(top.space, top, this.folders.size(top.id).bytes, 0);
     this.trees.detach(top, entry);
-    return this.clear(entry);
+    this.setState(entry, 'cleared');
   }
 
   /** All that was deleted until then is gone for ever, but not freed yet. */
