@@ -183,8 +183,8 @@ export class RecycleBin {
     this.setState(entry, 'cleared');
   }
 
-  /** All that was deleted until then is gone for ever, but not freed yet. */
-  *clearAll(space: number, until = Number.MAX_SAFE_INTEGER): Steps {
+  /** All that was deleted until then, or until now, is gone for ever, but not freed yet. */
+  *clearAll(space: number, until = this.latest(space)): Steps {
     const some = this.database.prepare(
       `UPDATE recycle_bin SET state = 'cleared' WHERE id IN (
          SELECT id FROM recycle_bin
