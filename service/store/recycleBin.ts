@@ -281,9 +281,10 @@ export class RecycleBin {
   private purgeFiles(entries: number[]): boolean {
     const removed = this.database
       .prepare<[string], number>(
-        // With the "+", so that it doesn't go through the files of all bins each time.
-        `DELETE FROM files WHERE +folder IS NULL AND recycled IN (SELECT value FROM json_each(?))
-         RETURNING recycled`,
+        // Without the folders' entries: each step would go through all their files, and find none of these.
+        `DELETE FROM files WHERE recycled IN (
+           SELECT value FROM json_each(?)
+           WHERE NOT EXISTS (SELECT 1 FROM folders WHERE recycled = value)) RETURNING recycled`,
       )
       .pluck()
       .all(JSON.stringify(entries));
