@@ -3,6 +3,7 @@ import { resultCodes } from '@protocol';
 import type { ServiceCore } from '../part';
 import type { Rights } from '../rights';
 import type { Steps } from '../store/commits';
+import type { DriveFile } from '../store/files';
 import { ITEMS_OF_STEP, type Folder } from '../store/folders';
 import { startTestService, type TestService, type TestUser } from '../testing';
 import type { Actor, CommandContext } from './command';
@@ -131,6 +132,19 @@ it.each([
   expect(service.store.spaces.byId(space)).toMatchObject({ used_space: filesOfTree });
   await finish(begin.mock.lastCall![0]);
   expect(service.store.spaces.byId(space)).toMatchObject({ used_space: 0 });
+});
+
+it('clears nothing that is deleted while a large bin is being cleared', async () => {
+  const remove = (file: DriveFile) => bin().putFile(file, 60_000);
+  const early = Array.from({ length: 1000 }, (_, number) => service.addFile(top.key, `${number}`));
+  service.store.transaction(() => early.forEach(remove));
+  service.store.database.exec('UPDATE recycle_bin SET deleted = 1');
+  const clearing = bin().clearAll(top.space);
+  advance(clearing, 1);
+  remove(service.addFile(top.key, 'late'));
+  await finish(clearing);
+  const { file_list } = await user.command('DiskRecycleList', {});
+  expect(file_list).toMatchObject([{ filename: 'late' }]);
 });
 
 it('counts nothing of a copy that a crash has broken off, also before that is freed', async () => {

@@ -32,9 +32,10 @@ export const groupCommands: Commands = {
     const { commits, folders, groups, recycleBin } = context.store;
     const { space, top_folder } = requireOwnGroup(context, owner);
     groups.remove(space);
-    const clearing = recycleBin.clearTop(folders.byId(top_folder)!);
+    recycleBin.clearTop(folders.byId(top_folder)!);
     function* freeing() {
-      yield* clearing;
+      // With what was deleted from it just before: the space can't go without that.
+      yield* recycleBin.free(space);
       groups.removeClearedSpaces();
     }
     context.afterCommit(() => commits.begin(freeing()));

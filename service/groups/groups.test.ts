@@ -185,6 +185,9 @@ it('leaves nothing of a disbanded group but the copies that were saved from it',
   for (let day = 0; day < 250; day += 1) service.addFile(dir_key!, `day ${day}`, 10);
   const saving = { owner, dir_list: [{ dir_key }], dst_pdir_key: tom.mainFolder };
   await tom.command('ShareDirDirFileCopyToZyvo', saving);
+  // What was deleted from it last is not freed yet.
+  vi.spyOn(service.store.commits, 'begin').mockResolvedValueOnce();
+  await mira.command('ShareDirDirFileBatchDelete', { owner, dir_list: [{ dir_key }] });
   await mira.command('ShareDirDirDelete', { owner });
 
   expect([await usedBy(mira), await usedBy(tom)]).toEqual([0, 2500]);

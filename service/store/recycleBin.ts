@@ -176,15 +176,15 @@ export class RecycleBin {
     return this.purge('id = ?', entry);
   }
 
-  /** A space's top folder is gone for ever at once, with all in it; the steps free the room. */
-  clearTop(top: Folder): Steps {
+  /** A space's top folder is gone for ever, with all in it, but not freed yet. */
+  clearTop(top: Folder): void {
     const entry = this.addEntry(top.space, top, this.folders.size(top.id).bytes, 0);
     this.trees.detach(top, entry);
-    return this.clear(entry);
+    this.setState(entry, 'cleared');
   }
 
-  /** All that was deleted until then is gone for ever, but not freed yet. */
-  *clearAll(space: number, until = Number.MAX_SAFE_INTEGER): Steps {
+  /** All that was deleted until then, or until now, is gone for ever, but not freed yet. */
+  *clearAll(space: number, until = this.latest(space)): Steps {
     const some = this.database.prepare(
       `UPDATE recycle_bin SET state = 'cleared' WHERE id IN (
          SELECT id FROM recycle_bin
@@ -281,9 +281,10 @@ export class RecycleBin {
   private purgeFiles(entries: number[]): boolean {
     const removed = this.database
       .prepare<[string], number>(
-        // With the "+", so that it doesn't go through the files of all bins each time.
-        `DELETE FROM files WHERE +folder IS NULL AND recycled IN (SELECT value FROM json_each(?))
-         RETURNING recycled`,
+        // Without the folders' entries: each step would go through all their files, and find none of these.
+        `DELETE FROM files WHERE recycled IN (
+           SELECT value FROM json_each(?)
+           WHERE NOT EXISTS (SELECT 1 FROM folders WHERE recycled = value)) RETURNING recycled`,
       )
       .pluck()
       .all(JSON.stringify(entries));
