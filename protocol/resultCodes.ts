@@ -71,6 +71,7 @@ export const resultCodes = {
   teamPhoneUnproved: 400407,
   badPhoneNumber: 400408,
   tooManyTeams: 400409,
+  teamLevelGone: 400410,
 
   shareGone: 401701,
   wrongSharePassword: 401702,
@@ -197,6 +198,7 @@ const refusals: Record<RefusalCode, string | readonly [text: string, way: WayOn]
   [resultCodes.teamPhoneUnproved]: '请先验证当前手机号',
   [resultCodes.badPhoneNumber]: '手机号不正确，请填写7至15位数字，国外号码以“+”开头',
   [resultCodes.tooManyTeams]: '创建的团队数量超出上限',
+  [resultCodes.teamLevelGone]: '该权限已被其他管理员取消',
 
   [resultCodes.shareGone]: '分享链接不存在或已被取消',
   [resultCodes.wrongSharePassword]: '访问密码错误',

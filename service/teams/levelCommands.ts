@@ -72,6 +72,14 @@ export const levelCommands: Commands = {
     const isKnown = (Object.values(Change) as (number | undefined)[]).includes(change);
     if (!isKnown || !(auth_level in levelNames)) throw new Refusal(resultCodes.badRequest);
 
+    // Another manager may have taken them off meanwhile: a new level would let them in again.
+    if (change === Change.setLevel) {
+      const held = teamLevels.holders(folder);
+      const isThere =
+        members.every(({ id }) => held.some(({ member }) => member?.id === id)) &&
+        groups.every(({ id }) => held.some(({ group }) => group?.id === id));
+      if (!isThere) throw new Refusal(resultCodes.teamLevelGone);
+    }
     const holders = [
       ...members.map(({ id }) => ({ member: id })),
       ...groups.map(({ id }) => ({ group: id })),

@@ -279,13 +279,17 @@ it('follows groups, hand-overs and levels that are set anew', async () => {
 
   await change(folders.closedTop, { op_type: 1, member_group_id_list: [0] });
   expect([level(folders.closedTop), level(folders.island)]).toEqual([60, 60]);
-  await change(folders.closedTop, { op_type: 2, member_uin_list: uins, auth_level: 40 });
+  await change(folders.closedTop, { op_type: 1, member_uin_list: uins, auth_level: 40 });
   expect([level(folders.closedTop), level(folders.island)]).toEqual([40, 60]);
   const anew = { op_type: 2, member_uin_list: uins, auth_level: 50, need_recursion: true };
   await change(folders.closedTop, anew);
   expect([level(folders.closedTop), level(folders.island)]).toEqual([50, 50]);
   await change(folders.island, { op_type: 3, member_uin_list: uins, member_group_id_list: [0] });
   expect([level(folders.closedTop), level(folders.island)]).toEqual([50, undefined]);
+  for (const who of [{ member_uin_list: uins }, { member_group_id_list: [0] }]) {
+    const late = change(folders.island, { op_type: 2, ...who, auth_level: 40 });
+    await expect(late).rejects.toMatchObject({ ret: resultCodes.teamLevelGone });
+  }
 
   const handOver = { op_type: 2, member_uin_list: uins, auth_level: 30 };
   await change(folders.closedTop, handOver);

@@ -1,8 +1,10 @@
 // @vitest-environment happy-dom
-import { expect, it } from 'vitest';
+import { afterEach, expect, it } from 'vitest';
 import { store } from '@core/store';
 import { startTestWindow } from '@core/testWindow';
 import { shareModule } from './shareModule';
+
+afterEach(() => store.unregisterModule('share'));
 
 it('lists the links anew without taking the user back to the first page', async () => {
   const all = Array.from({ length: 70 }, (_, id) => ({ share_key: `s${id}` }));
@@ -21,4 +23,21 @@ it('lists the links anew without taking the user back to the first page', async 
   expect(links.getKidNodes()).toHaveLength(shown);
   await store.dispatch('share/loadMoreShares');
   expect(links.getKidNodes().length).toBeGreaterThan(shown);
+});
+
+it('has no password to ask for once the link was cancelled elsewhere', async () => {
+  const item = [{ share_key: 'kept' }, { share_key: 'cancelled' }];
+  startTestWindow({
+    'sdk.disk.fetchShareLinkList': () => Promise.resolve({ item: [...item], total: 2, done: true }),
+    'sdk.disk.addSharePassword': () => Promise.reject({ ret: 1, msg: 'refused' }),
+  });
+  store.registerModule('share', shareModule);
+  await store.dispatch('share/loadShares');
+  const { links } = store.state.share!;
+  const shareNode = links.getKidNodes()[1]!;
+  const createPwd = () => store.dispatch('share/createPwd', { shareNode, password: 'secret' });
+  expect(await createPwd()).toBe(false);
+  item.pop();
+  expect(await createPwd()).toBe(true);
+  expect(links.getKidNodes().map((link) => link.getShareKey())).toEqual(['kept']);
 });

@@ -2,6 +2,7 @@ import { ItemCollection } from '@shared/model/itemCollection';
 import type { ShareLinkNode } from '@shared/model/shareLinkNode';
 import { namespace as shareServices } from '@shared/requests/shareServices';
 import { defineModule } from '@core/defineModule';
+import { store } from '@core/store';
 import { linkView, tellOutcome } from '../recipe';
 
 declare module '@core/store' {
@@ -18,7 +19,7 @@ interface PasswordChange {
 const service = () => shareServices('PERSON');
 const view = linkView<ItemCollection<ShareLinkNode>>('share', service);
 
-/** The user's share links. The actions on passwords answer whether the service took the change. */
+/** The user's share links. The actions on passwords answer whether nothing is left to change. */
 export const shareModule = defineModule({
   state: () => ({ ...view.state(), links: new ItemCollection<ShareLinkNode>() }),
 
@@ -57,5 +58,8 @@ async function changePassword(
   const request = service()[method]({ shareKey: shareNode.getShareKey(), password });
   const isTaken = await tellOutcome(request, success);
   if (isTaken) shareNode.setSharePwd(password);
-  return isTaken;
+  // Another machine may have cancelled the link.
+  else await store.dispatch('share/catchUp');
+  const { links } = store.state.share!;
+  return isTaken || !links.getKidNodes().some((link) => link.getId() === shareNode.getId());
 }

@@ -46,25 +46,31 @@ it('asks again for what has not come about a folder', async () => {
   expect(sidebar.text()).toContain('暂无动态');
 });
 
-it('shows who may still work in a folder once another manager was faster', async () => {
-  const users = [{ member_uin: 2, record_name: '周明', auth_level: 40 }];
-  const operateTeamDirUser = () => {
-    users.pop();
-    return Promise.reject({ ret: 1, msg: '该用户不是团队的成员' });
-  };
-  const fetchTeamDirUserList = () => Promise.resolve({ dir_user_info_list: [...users] });
-  const team = { operateTeamDirUser, fetchTeamDirUserList };
-  startTestWindow({ 'sdk.inSpace': () => ({ team }) });
-  vi.spyOn(zvToast, 'error').mockImplementation(() => {});
-  vi.spyOn(zvConfirm, 'alert').mockImplementation(({ ok }) => void ok?.());
-  const dirNode = new FileNode({ dir_key: 'plans', dir_name: '计划' });
-  dirNode.setParent(new TeamNode({ team_uin: 1, dir_key: 'top' }));
-  const dialog = mount(TeamDirAuthDialog, { props: { dirNode }, global: { plugins: [store] } });
-  await flushPromises();
-  await dialog.get('[title=取消权限]').trigger('click');
-  await flushPromises();
-  expect(dialog.findAll('li')).toHaveLength(0);
-});
+it.each(['[title=取消权限]', '.dir-auth-level'])(
+  'shows who may still work in a folder once another manager was faster than %s',
+  async (button) => {
+    const users = [{ member_uin: 2, record_name: '周明', auth_level: 40 }];
+    const operateTeamDirUser = () => {
+      users.pop();
+      return Promise.reject({ ret: 1, msg: '该用户不是团队的成员' });
+    };
+    const fetchTeamDirUserList = () => Promise.resolve({ dir_user_info_list: [...users] });
+    const team = { operateTeamDirUser, fetchTeamDirUserList };
+    startTestWindow({ 'sdk.inSpace': () => ({ team }) });
+    vi.spyOn(zvToast, 'error').mockImplementation(() => {});
+    vi.spyOn(zvConfirm, 'alert').mockImplementation(({ ok }) => void ok?.());
+    vi.spyOn(zvContextmenu, 'show').mockImplementation(({ itemClick }) =>
+      itemClick!('', { name: '', payload: 50 }),
+    );
+    const dirNode = new FileNode({ dir_key: 'plans', dir_name: '计划' });
+    dirNode.setParent(new TeamNode({ team_uin: 1, dir_key: 'top' }));
+    const dialog = mount(TeamDirAuthDialog, { props: { dirNode }, global: { plugins: [store] } });
+    await flushPromises();
+    await dialog.get(button).trigger('click');
+    await flushPromises();
+    expect(dialog.findAll('li')).toHaveLength(0);
+  },
+);
 
 it('lets nobody in again whose levels were still being sent when they were taken off a folder', async () => {
   const sent: unknown[] = [];

@@ -134,11 +134,13 @@ it('shows who is no longer there once that has stopped a change', async () => {
   expect(team.getMembers().map((member) => member.getUin())).toEqual([MANAGER]);
 });
 
-it('takes whoever has left the team out of the choice that was refused for them', async () => {
+it('takes whoever has left the team out of the choice that was refused for them, and ends with the group', async () => {
+  const answer: Record<string, object[]> = {
+    team_member_info_list: [{ member_uin: MANAGER, auth_level: 20 }],
+  };
   startTestWindow({
     'sdk.team.addTeamGroupMember': () => Promise.reject({ ret: 1, msg: '该用户不是团队的成员' }),
-    'sdk.team.fetchTeamUserAndGroupList': () =>
-      Promise.resolve({ team_member_info_list: [{ member_uin: MANAGER, auth_level: 20 }] }),
+    'sdk.team.fetchTeamUserAndGroupList': () => Promise.resolve(answer),
   });
   createApp({}).use(store).use(kitPlugin).use(dialogsPlugin);
   store.commit('teamMember/setCurGroup', team.getGroups()[1]!);
@@ -147,10 +149,16 @@ it('takes whoever has left the team out of the choice that was refused for them'
   await vi.waitFor(() => expect(free()).toHaveLength(2));
   for (const member of free()) member.click();
   await nextTick();
-  document.querySelector<HTMLElement>('.zv-dialog-layer .is-primary')!.click();
-  await flushPromises();
+  const add = () => {
+    document.querySelector<HTMLElement>('.zv-dialog-layer .is-primary')!.click();
+    return flushPromises();
+  };
+  await add();
   expect(free()).toHaveLength(1);
   expect(document.querySelector('.zv-dialog-layer')!.textContent).toContain('已选择成员(1)');
+  answer.member_group_info_list = [];
+  await add();
+  expect(document.querySelector('.zv-dialog-layer')).toBeNull();
 });
 
 it('invites by link with each choice, and by mail only as many as there are places', async () => {

@@ -243,7 +243,8 @@ export const teamMemberModule = defineModule({
         const change = { groupId: group!.getId(), memberUinList };
         const isDone = await tellChange(requestsFor(team!).addGroupMember(change), '添加成员成功');
         if (isDone) void this.dispatch('reload', team!);
-        return isDone;
+        // Nobody can be added any more once another manager has deleted the group.
+        return isDone || !team!.getGroups().some((each) => each.getId() === group!.getId());
       });
     },
 
@@ -277,7 +278,7 @@ function ask(title: string, msg: string, who: string, ok: () => Promise<void>): 
 /** What others have changed meanwhile may be why it was refused, and shows then. */
 async function tellChange(request: Promise<unknown>, success: string): Promise<boolean> {
   const isDone = await tellOutcome(request, success);
-  if (!isDone) void store.dispatch('team/catchUpMembers');
+  if (!isDone) await store.dispatch('team/catchUpMembers');
   return isDone;
 }
 
