@@ -126,11 +126,26 @@ test('a window that is closed while it opens never appears', async () => {
     return { window, loaded: window.loadPage('plain/index.html') };
   };
   const { window, loaded } = open();
+  await (window as ChromiumWindow)['surroundings'].browser();
   window.destroy();
   await expect(loaded).rejects.toThrow('closed');
   await open().loaded;
   // Once by the browser itself, out of sight.
   expect(shown.filter((id) => id === shown[0])).toHaveLength(1);
+});
+
+test("a window that is closed before the browser can open it leaves the browser's first to the next", async () => {
+  const other = await openTestShell({}, display.name);
+  onTestFinished(other.close);
+  const open = () => other.shell.createWindow({ preload: '' }) as ChromiumWindow;
+  const closed = open();
+  const first = await (await closed['surroundings'].browser())['startWindow']!.native;
+  const loaded = closed.loadPage('plain/index.html');
+  closed.destroy();
+  await expect(loaded).rejects.toThrow('closed');
+  const next = open();
+  await next.loadPage('plain/index.html');
+  await expect.poll(() => next.getNativeHandle()).toBe(String(first!.id));
 });
 
 test('a window opens also when the empty page that it comes from has crashed', async () => {

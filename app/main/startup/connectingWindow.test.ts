@@ -31,6 +31,20 @@ it('says that the client is connecting, until it gives way to another window', a
   expect(quit).not.toHaveBeenCalled();
 });
 
+it('leaves the first window of the browser to a client that has signed in by then', async () => {
+  let ready = (): void => {};
+  desktop.application.browserStart = new Promise((resolve) => (ready = resolve));
+  let finish = (): void => {};
+  const work = connecting.during(new Promise<void>((resolve) => (finish = resolve)));
+  await vi.advanceTimersByTimeAsync(2000);
+  ready();
+  await vi.advanceTimersByTimeAsync(100);
+  finish();
+  await work;
+  await vi.advanceTimersByTimeAsync(2000);
+  expect(desktop.opened).toEqual([]);
+});
+
 it('keeps away while the user signs in, and takes its closing for a quit', async () => {
   const forever = new Promise<void>(() => {});
   let screen: 'none' | 'coming' | 'shown' = 'coming';

@@ -19,7 +19,7 @@ export class ConnectingWindow {
   private isOver_ = false;
 
   constructor(
-    private readonly shell_: Pick<Shell, 'createWindow' | 'headless'>,
+    private readonly shell_: Pick<Shell, 'application' | 'createWindow' | 'headless'>,
     private readonly ways_: WaysOn,
   ) {}
 
@@ -29,6 +29,7 @@ export class ConnectingWindow {
     findOther: () => Promise<OtherWindow> = async () => 'none',
   ): Promise<Value> {
     let isDone = false;
+    let timer: NodeJS.Timeout | undefined;
     const look = async (): Promise<void> => {
       const other = await findOther();
       if (isDone || this.isOver_) return;
@@ -36,7 +37,11 @@ export class ConnectingWindow {
       if (other === 'none') this.show_();
       timer = setTimeout(() => void look(), COMES_AFTER);
     };
-    let timer = setTimeout(() => void look(), COMES_AFTER);
+    // Asked for sooner, it would take the browser's first window from the main one, only to go at once.
+    const begin = (): void => {
+      if (!isDone) timer = setTimeout(() => void look(), COMES_AFTER);
+    };
+    this.shell_.application.whenReady().then(begin, () => {});
     try {
       return await work;
     } finally {

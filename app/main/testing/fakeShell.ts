@@ -99,6 +99,11 @@ export class FakeApplication extends Emitter<ApplicationEvents> {
   /** What the way out looked like, step by step. */
   readonly steps: string[] = [];
   canShow = true;
+  browserStart = Promise.resolve();
+
+  whenReady(): Promise<void> {
+    return this.browserStart;
+  }
 
   raise(name: keyof ApplicationEvents): boolean {
     return this.emitPreventable(name);

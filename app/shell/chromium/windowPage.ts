@@ -148,8 +148,10 @@ export abstract class WindowPage extends Emitter<WindowEvents> {
 
   private async openPage(address: string): Promise<void> {
     const { hidden = false, parent } = this.options;
-    this.opening = this.surroundings.browser().then((browser) =>
-      browser.open({
+    this.opening = this.surroundings.browser().then((browser) => {
+      // It would take the browser's first window from the one that somebody waits for.
+      if (this.isDestroyed) throw new Error('The window was closed');
+      return browser.open({
         address,
         bounds: this.place.bounds,
         hidden,
@@ -161,8 +163,8 @@ export abstract class WindowPage extends Emitter<WindowEvents> {
           const below = parent as (ShellWindow & WindowPage) | undefined;
           await this.place.openedNatively(window, below?.place.native);
         },
-      }),
-    );
+      });
+    });
     this.opening.catch((error: Error) => this.emit('did-fail-load', error.message));
     await this.opening;
   }
