@@ -103,6 +103,7 @@ export const resultCodes = {
   archiveTaskGone: 401404,
   archiveNamesLocked: 401405,
   pdfUnreadable: 401411,
+  pdfExcessive: 401412,
 
   linkNotSupported: 401801,
   linkDead: 401802,
@@ -227,6 +228,7 @@ const refusals: Record<RefusalCode, string | readonly [text: string, way: WayOn]
   [resultCodes.archiveTaskGone]: '解压任务不存在或已取消',
   [resultCodes.archiveNamesLocked]: '压缩包的文件列表已加密，解压后才能查看',
   [resultCodes.pdfUnreadable]: '无法读取文档中的文字',
+  [resultCodes.pdfExcessive]: '文档的内容过大或过多',
 
   [resultCodes.linkNotSupported]: '只支持 http、https 和磁力链接',
   [resultCodes.linkDead]: '链接无法访问或已失效',

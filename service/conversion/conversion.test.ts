@@ -2,8 +2,10 @@ import { join } from 'node:path';
 import mammoth from 'mammoth';
 import readExcelFile from 'read-excel-file/node';
 import { afterAll, beforeAll, expect, it, vi } from 'vitest';
+import { resultCodes } from '@protocol';
 import { pdfWithoutFont, printedPdf, REPORT } from '@tests/samples/pdfs';
 import { extractText } from '../contents/extractText';
+import { Readers, Unreadable } from '../readers';
 import { startTestService, type TestService, type TestUser } from '../testing';
 import { BlobStore } from '../transfer/blobStore';
 
@@ -81,6 +83,13 @@ it.each([
   const { key } = service.addFile(user.mainFolder, `${name}.pdf`, content);
   expect((await end(await start(key, name, WORD))).status).toBe(-1);
   expect(names()).not.toContain(`${name}.docx`);
+});
+
+it('says that a PDF takes too much, and not that it is damaged', async () => {
+  vi.spyOn(Readers.prototype, 'read').mockRejectedValueOnce(new Unreadable('late', true));
+  await expect(start(report, 'large', WORD).then(end)).rejects.toMatchObject({
+    ret: resultCodes.pdfExcessive,
+  });
 });
 
 it.each(['running', 'just ended'])(

@@ -88,7 +88,8 @@ async function convert(
     onProgress: (part: number) => (task.progress = part),
   };
   await readers.read(wish, 'convertedPdf', source, kind, path).catch((error: unknown) => {
-    throw error instanceof Unreadable ? new Refusal(resultCodes.pdfUnreadable) : error;
+    if (!(error instanceof Unreadable)) throw error;
+    throw new Refusal(resultCodes[error.isExcessive ? 'pdfExcessive' : 'pdfUnreadable']);
   });
   await intake.take(task, {
     path,

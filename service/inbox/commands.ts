@@ -28,6 +28,7 @@ export const inboxCommands: Commands = {
     const folder = store.folders.byId(inbox?.folder ?? 0);
     if (!inbox || folder?.space !== drive) throw new Refusal(resultCodes.inboxGone);
     requireFolder(context, 'read', folder.key);
+    if (inbox.is_closed && is_close_inbox === undefined) throw new Refusal(resultCodes.inboxClosed);
     const deadline = expired_time ?? inbox.deadline;
     if (deadline * 1000 > latestTime) throw new Refusal(resultCodes.badRequest);
     store.inboxes.update({

@@ -185,10 +185,11 @@ it('collects under the same link again when it is asked to, after its deadline t
   expect((await fetch(link)).status).toBe(200);
 });
 
-it('takes no deadline for a folder that was deleted elsewhere', async () => {
-  await user.command('DiskDirFileBatchDelete', { dir_list: [{ dir_key }] });
+it('takes no deadline once the collection was stopped, or its folder deleted, elsewhere', async () => {
   const change = { inbox_key, expired_time: Math.floor(time / 1000) + 60 };
-  await expect(user.command('ZyvoInboxAccessPolicySet', change)).rejects.toMatchObject({
-    ret: resultCodes.folderGone,
-  });
+  const setting = () => user.command('ZyvoInboxAccessPolicySet', change);
+  await user.command('ZyvoInboxAccessPolicySet', { inbox_key, is_close_inbox: true });
+  await expect(setting()).rejects.toMatchObject({ ret: resultCodes.inboxClosed });
+  await user.command('DiskDirFileBatchDelete', { dir_list: [{ dir_key }] });
+  await expect(setting()).rejects.toMatchObject({ ret: resultCodes.folderGone });
 });

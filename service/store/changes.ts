@@ -36,11 +36,14 @@ const followed = [
 export class Changes {
   private readonly start = newKey().slice(0, 8);
   private readonly counts = new Map<number, number>();
+  private readonly startedAt: number;
 
   constructor(
     private readonly database: Database,
     private readonly now: () => number,
-  ) {}
+  ) {
+    this.startedAt = now();
+  }
 
   /** From now on every change by this connection counts, whatever command it comes from. */
   follow(): void {
@@ -60,14 +63,14 @@ export class Changes {
     return `${this.start}.${this.counts.get(space) ?? 0}.${this.endedInboxes(space)}`;
   }
 
-  /** Their deadlines pass without a change in the database. */
+  /** In this run. Their deadlines pass without a change in the database. */
   private endedInboxes(space: number): number {
     return this.database
       .prepare(
         `SELECT count(*) FROM inboxes CROSS JOIN folders ON folders.id = folder
-         WHERE deadline BETWEEN 1 AND ? AND space = ?`,
+         WHERE deadline BETWEEN ? AND ? AND space = ?`,
       )
       .pluck()
-      .get(Math.floor(this.now() / 1000), space) as number;
+      .get(this.startedAt / 1000, this.now() / 1000, space) as number;
   }
 }

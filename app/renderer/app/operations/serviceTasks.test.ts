@@ -114,6 +114,7 @@ describe('converting a PDF', () => {
   it.each([
     [[0, 'lost', -1, 35, 100], ['转换成功']],
     [[0, 'lost', 35, 0, 0], ['转换失败，无法读取文档']],
+    [['lost', 'lost', 'lost', 'lost'], ['转换失败']],
     [[-2, -2, -2, -2], []],
   ] as const)('after the answers %j says %j', async (statuses, texts) => {
     answerWith(...statuses);

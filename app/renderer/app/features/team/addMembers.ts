@@ -1,4 +1,5 @@
-import { inSameEvent, openDialog } from '@shared/ui';
+import { inSameEvent } from '@shared/ui';
+import { openTeamDialog } from './openTeamDialog';
 import type { TeamGroup } from './teamGroup';
 import type { TeamMember } from './teamMember';
 
@@ -19,7 +20,7 @@ export async function addTeamMembers(
   add: (groups: TeamGroup[], members: TeamMember[]) => Promise<boolean>,
 ): Promise<void> {
   const { default: TeamAddMemberDialog } = await inSameEvent(import('./TeamAddMemberDialog.vue'));
-  await openDialog(TeamAddMemberDialog, (finish: () => void) =>
+  await openTeamDialog(TeamAddMemberDialog, (finish: () => void) =>
     Object.assign(choices, {
       onClose: () => finish(),
       async onSubmit(groups: TeamGroup[], members: TeamMember[]) {

@@ -1,13 +1,15 @@
 // @vitest-environment happy-dom
 import { beforeEach, expect, it, vi } from 'vitest';
+import { defineComponent } from 'vue';
 import type { Store } from 'vuex';
 import { resultCodes, type RequestSpace, type TeamItem } from '@protocol';
+import { here } from '@core/place';
 import { router } from '@core/router';
 import { store } from '@core/store';
 import { startTestWindow } from '@core/testWindow';
 import { namespace as teamServices } from '@shared/requests/teamServices';
 import { zvToast } from '@shared/ui';
-import { registerTeamSpaces, TeamGroup, teamModule, TeamNode } from './index';
+import { openTeamDialog, registerTeamSpaces, TeamGroup, teamModule, TeamNode } from './index';
 
 const team = (team_uin: number): TeamItem => ({
   team_uin,
@@ -218,8 +220,15 @@ it('leads out of the open team once a refusal shows that the user is in it no mo
   await store.dispatch('team/loadUserTeamList');
   await store.dispatch('team/switchTeam', store.state.team.teamList[1]);
   teams = [team(8)];
+  const dialog = openTeamDialog(defineComponent({ render: () => null }), () => ({}));
+  const name = document.body.appendChild(document.createElement('input'));
+  const teamOfName = new Promise((resolve) =>
+    name.addEventListener('blur', () => resolve(here().team?.getTeamUin())),
+  );
+  name.focus();
   await expect(teamServices.ofTeam(9).createGroup({ groupName: 'a' })).rejects.toBeDefined();
   await vi.waitFor(() => expect(switchModule).toHaveBeenCalled());
+  expect([await teamOfName, await dialog.answer]).toEqual([9, undefined]);
   expect([store.state.control.diskMode, store.state.team.curTeamNode]).toEqual([
     'person',
     undefined,

@@ -30,6 +30,8 @@ declare module '@core/windowEvents' {
     'team:ready': [team: TeamNode];
     /** Another team is current; not sent when the user goes to the own drive. */
     'team:switch': [team: TeamNode];
+    /** The user has been put out of the current team. */
+    'team:lost': [];
   }
 }
 
@@ -142,6 +144,9 @@ export const teamModule = defineModule({
       const name = state.curTeamNode?.getName() ?? '';
       keepQuietAbout(state.curTeamNode?.getTeamUin());
       const wasShown = this.root.state.control.diskMode === 'team';
+      emitter.emit('team:lost');
+      // A name that is being typed would else be sent to the drive, which knows no such item.
+      (document.activeElement as HTMLElement | null)?.blur();
       void this.dispatch('switchTeam');
       if (!wasShown) return;
       this.root.commit('control/triggerSearching', { searching: false });

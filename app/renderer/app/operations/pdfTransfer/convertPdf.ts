@@ -13,7 +13,6 @@ import { namespace as diskServices } from '@shared/requests/diskServices';
 import { request } from '@shared/requests/request';
 import type { Space } from '@shared/spaces';
 import { linkOn, showWhile, tellFailure, zvConfirm, zvToast } from '@shared/ui';
-import { isOutage } from '@transfer/tasks';
 import { closeWithSafebox } from '../closeWithSafebox';
 import { openLocally } from '../localEdit/editLocally';
 import { callerSpace, type OperatorOptions } from '../operatorOptions';
@@ -127,12 +126,11 @@ class Conversion {
   private fail(error?: SdkError): void {
     const ret = error?.ret;
     if (ret === resultCodes.noSpaceLeft) return this.refuse('over space');
-    const saysWhy = error && (isOutage(error) || ret === resultCodes.serviceDiskFull);
     this.report('_error', { ret: ret ?? '' });
     if (this.isLockedAway) return zvToast.error('转换失败');
     zvConfirm.alert({
       title: '转换失败',
-      ...(saysWhy ? { msg: '转换失败', desc: error.msg } : unreadable),
+      ...(error ? { msg: '转换失败', desc: error.msg } : unreadable),
       okBtnText: '重试',
       ok: () => void this.start(),
       shown: (close) => closeWithSafebox(this.space, close),

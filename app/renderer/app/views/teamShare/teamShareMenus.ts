@@ -1,6 +1,7 @@
 import { teamShareDialog } from '@features/share';
+import { openTeamDialog } from '@features/team';
 import type { ShareLinkNode } from '@shared/model/shareLinkNode';
-import { openDialog, type MenuEntry } from '@shared/ui';
+import type { MenuEntry } from '@shared/ui';
 import { here } from '@core/place';
 import { store } from '@core/store';
 import { copyLink } from '../recipe';
@@ -38,7 +39,7 @@ export function runLinkEntry({ method }: LinkEntry, selected: ShareLinkNode[]): 
   else if (method === 'setting') changeSettings(link);
   else {
     const { team } = store.state.teamShare!.links!;
-    openDialog(ZvTeamShareRecord, (close) => ({
+    openTeamDialog(ZvTeamShareRecord, (close) => ({
       shareKey: link.getShareKey(),
       teamUin: team.getTeamUin(),
       onClose: () => close(),

@@ -1,7 +1,8 @@
+import { openTeamDialog } from '@features/team';
 import type { ShareItem, ZyvoShareModifyMsgRsp } from '@protocol';
 import type { FileNode } from '@shared/model/fileNode';
 import { namespace as shareServices } from '@shared/requests/shareServices';
-import { inSameEvent, openDialog, tellFailure } from '@shared/ui';
+import { inSameEvent, tellFailure } from '@shared/ui';
 import type { Place } from '@core/place';
 import { shareOnce, showLink } from '../shareTurns';
 import { ShareAuthLevel } from './shareAuthLevel';
@@ -42,7 +43,7 @@ async function show(given: TeamShareOptions): Promise<void> {
 
   const topAuthLevel = options.topAuthLevel ?? shareInfo.top_auth_level;
   const open = () =>
-    openDialog(dialog, (close) => ({
+    openTeamDialog(dialog, (close) => ({
       service,
       shareInfo,
       topAuthLevel,
