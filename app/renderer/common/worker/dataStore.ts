@@ -1,4 +1,5 @@
 import Dexie, { type Table } from 'dexie';
+import { openAgain } from '@shared/base/openAgain';
 
 /** Values by table and key, kept in the browser's own storage. */
 export class DataStore {
@@ -22,6 +23,6 @@ export class DataStore {
   }
 
   private table(name: string): Table<unknown, string> {
-    return this.database.table(name);
+    return openAgain(this.database).table(name);
   }
 }

@@ -1,5 +1,8 @@
+import type { SdkError } from '@bridge';
 import { emitter } from '@core/emitter';
 import { here } from '@core/place';
+import { openShared } from '@features/share';
+import { resultCodes } from '@protocol/resultCodes';
 import { failureText } from '@shared/base/failureText';
 import { FileNode } from '@shared/model/fileNode';
 import { namespace as diskServices } from '@shared/requests/diskServices';
@@ -23,7 +26,8 @@ export async function externalDownloadFile(keys: Keys): Promise<void> {
       if (nodes.length > 0) emitter.emit('operator:action', 'download', nodes, wishes);
     }
   } catch (failure) {
-    tellOfFailure(failure, `外链解析错误:${failureText(failure)}`);
+    // There is none when the user gives up.
+    if (failure) tellOfFailure(failure, `外链解析错误:${failureText(failure)}`);
   }
 }
 
@@ -33,8 +37,20 @@ const shareKeyParser = {
     if (!keys) throw { ret: -1, msg: '无效的外链参数' };
     const answers = [];
     for (const key of [keys].flat()) {
-      answers.push(await diskServices('PERSON').fetchShareKeyFileList(key));
+      answers.push(await this.handleShareKey(key));
     }
     return answers;
+  },
+
+  /** Who gave the password on a web page may be signed in there as somebody else. */
+  async handleShareKey(key: string) {
+    const ask = () => diskServices('PERSON').fetchShareKeyFileList(key);
+    try {
+      return await ask();
+    } catch (failure) {
+      if ((failure as Partial<SdkError>).ret !== resultCodes.wrongSharePassword) throw failure;
+      await openShared(key);
+      return ask();
+    }
   },
 };

@@ -1,5 +1,6 @@
 // @vitest-environment happy-dom
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import { resultCodes } from '@protocol/resultCodes';
 import type { FileNode } from '@shared/model/fileNode';
 
 type Answers = Record<string, (data: Record<string, string>) => unknown>;
@@ -41,6 +42,24 @@ it.each([
     trans_key === 'good' ? { file_list: [film('a')] } : refuse();
   ask('DOWNLOAD', keys);
   await expect.poll(() => done).toEqual([[text]]);
+});
+
+it('asks for the password of a link that this account has not given, and downloads', async () => {
+  let isInside = false;
+  answers = {
+    ClipBoardView: () =>
+      isInside
+        ? { file_list: [film('a')], is_zyvo_share: true, share_key: 'key', pwd: 'abc123' }
+        : Promise.reject({ ret: resultCodes.wrongSharePassword, msg: 'closed' }),
+    ZyvoShareView: ({ share_pwd }) => ({ need_pwd: !(isInside = share_pwd === 'abc123') }),
+  };
+  ask('DOWNLOAD', ['key']);
+  const field = () => document.querySelector<HTMLInputElement>('input[type=password]');
+  await expect.poll(field).toBeTruthy();
+  field()!.value = 'abc123';
+  field()!.dispatchEvent(new Event('input'));
+  field()!.dispatchEvent(new KeyboardEvent('keydown', { key: 'Enter' }));
+  await expect.poll(() => done).toMatchObject([['download', [{}], { pwd: 'abc123' }]]);
 });
 
 it.each([

@@ -19,7 +19,7 @@ const PART_STARTS = Array.from({ length: 256 }, (_, part) =>
 /** Begins the key of a row with the records of many tasks; it sorts behind the keys of all tasks. */
 const BUNDLE = '~';
 
-let tasks: Table<TaskRecord, string> | undefined;
+const tasks = openAccountTable<TaskRecord>('zyvoApp_taskrecord', 'tasks', 'uniqueId_');
 let lastBundle = 0;
 
 /** The signed-in user's rows. Calls are applied in their order, and none ever fails its caller. */
@@ -83,7 +83,7 @@ async function logged<Result>(
   use: (table: Table<TaskRecord, string>) => Promise<Result>,
 ): Promise<Result | undefined> {
   try {
-    return await use((tasks ??= openAccountTable('zyvoApp_taskrecord', 'tasks', 'uniqueId_')));
+    return await use(tasks());
   } catch (error) {
     console.error(words, error);
     return undefined;
