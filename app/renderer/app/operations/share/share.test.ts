@@ -91,39 +91,26 @@ it.each([
   expect(finish).toHaveBeenCalledTimes(finishes);
 });
 
-it('saves a link that was followed again meanwhile once into each folder', async () => {
-  answers = { ZyvoShareSaveProgressQuery: done };
-  const choose: ((chosen: FileNode) => void)[] = [];
-  dialogs.chooseSaveFolder.mockImplementation(() => new Promise((chosen) => choose.push(chosen)));
-  const finish = vi.fn();
-  const follow = () => saveShared({ payload: { shareKey: 'again' }, finish });
-  const savings = Array.from({ length: 4 }, follow);
-  await vi.waitFor(() => expect(choose).toHaveLength(4));
-  const other = new FileNode({ dir_key: 'e', pdir_key: 'p' });
-  for (const [index, chosen] of [folder, folder, other].entries()) choose[index]!(chosen);
-  await Promise.all(savings.slice(0, 3));
-  choose[3]!(folder);
-  await savings[3];
-  const targets = () =>
-    sent.flatMap(({ name, data }) => (name === 'ZyvoSharePartSaveData' ? [data] : []));
-  expect(targets()).toMatchObject([{ dst_pdir_key: 'd' }, { dst_pdir_key: 'e' }]);
-  expect(finish).toHaveBeenCalledTimes(4);
-
-  const later = follow();
-  await vi.waitFor(() => expect(choose).toHaveLength(5));
-  choose[4]!(folder);
-  await later;
-  expect(targets()).toHaveLength(3);
-});
-
-it('tries again for who followed a link twice, once the first copy is refused', async () => {
-  const outcomes = [refusal(22081), () => ({ save_session_key: '1' })];
-  answers = {
-    ZyvoSharePartSaveData: () => outcomes.shift()!(),
-    ZyvoShareSaveProgressQuery: done,
-  };
-  dialogs.chooseSaveFolder.mockResolvedValue(folder);
-  const follow = () => saveShared({ payload: { shareKey: 'refused once' } });
-  await Promise.all([follow(), follow(), follow()]);
-  expect(said).toEqual(['refused', '转存成功', '转存成功']);
-});
+it.each([
+  ['was given up', undefined, done, []],
+  ['was refused', folder, refusal(22081), ['refused']],
+  ['has come', folder, done, ['转存成功']],
+])(
+  'asks once about a link that is followed again meanwhile, and anew once it %s',
+  async (...row) => {
+    const [, chosen, end, toasts] = row;
+    answers = { ZyvoShareSaveProgressQuery: end };
+    const choose: ((folder?: FileNode) => void)[] = [];
+    dialogs.chooseSaveFolder.mockImplementation(() => new Promise((finish) => choose.push(finish)));
+    const follow = () => saveShared({ payload: { shareKey: 'again' } });
+    for (const questions of [1, 2]) {
+      const first = follow();
+      await vi.waitFor(() => expect(choose).toHaveLength(questions));
+      await follow();
+      choose.at(-1)!(chosen);
+      await first;
+      expect(choose).toHaveLength(questions);
+    }
+    expect(said).toEqual([...toasts, ...toasts]);
+  },
+);
