@@ -7,7 +7,7 @@ import type { FileNode } from '@shared/model/fileNode';
 import { namespace as shareServices } from '@shared/requests/shareServices';
 import { driveSpace } from '@shared/spaces';
 import { showWhile, zvToast } from '@shared/ui';
-import { outlastOutage } from '@transfer/tasks';
+import { LONGEST_OUTAGE, outlastOutage } from '@transfer/tasks';
 import type { SaveSharedOptions } from './index';
 
 const FINISHED = 100;
@@ -52,11 +52,13 @@ async function copyInto(folder: FileNode, { shareKey, pwd }: ShareInfo): Promise
     pwd,
     ...target,
   });
-  // The service goes on saving when it is back.
+  // The service goes on saving when it is back. Who heard of a failure would save all of it again.
   const ask = () =>
     outlastOutage(
       () => service.queryShareSaveProgress({ saveSessionKey }),
       () => true,
+      undefined,
+      LONGEST_OUTAGE,
     );
   while ((await ask()).status !== FINISHED) await pause(QUERY_PAUSE);
 }

@@ -1,5 +1,5 @@
 // @vitest-environment happy-dom
-import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import { afterEach, beforeEach, expect, it, onTestFinished, vi } from 'vitest';
 import { store } from '@core/store';
 import { placeIn, startTestWindow } from '@core/testWindow';
 import { zvAppealDialog } from '@features/itemNotices';
@@ -37,6 +37,7 @@ const folder = new FileNode({ dir_key: 'd', dir_name: 'b', pdir_key: 'p' });
 const note = { getId: () => 'n', getName: () => 'c', getType: () => 'note', isNote: () => true };
 const refusal = (ret: number) => () => Promise.reject({ ret, msg: 'refused' });
 const done = () => ({ status: 100 });
+const minuteAway = Array.from({ length: 9 }, () => refusal(-101));
 
 it('makes one link for each wish, and shows one after the other to a user who is still there', async () => {
   const open: (() => void)[] = [];
@@ -78,7 +79,7 @@ it.each([
 
 it.each([
   ['ends with the failure of its task', {}, folder, ['refused'], 0],
-  ['goes on while the service is away', {}, folder, ['转存成功'], 1, [refusal(-101), done]],
+  ['outlasts a minute without the service', {}, folder, ['转存成功'], 1, [...minuteAway, done]],
   ['ends quietly without a folder', {}, undefined, [], 0],
   ["hands the user's own link back unsaved", { is_share_owner: true }, folder, [], 1],
 ])('saving %s', async (_what, view, chosen, toasts, finishes, end = [refusal(22081)]) => {
@@ -86,7 +87,11 @@ it.each([
   answers = { ZyvoShareView: () => view, ZyvoShareSaveProgressQuery: () => progress.shift()!() };
   dialogs.chooseSaveFolder.mockResolvedValue(chosen);
   const finish = vi.fn();
-  await saveShared({ payload: { shareKey: 'key' }, finish });
+  vi.useFakeTimers();
+  onTestFinished(() => void vi.useRealTimers());
+  let isOver = false;
+  void saveShared({ payload: { shareKey: 'key' }, finish }).then(() => (isOver = true));
+  while (!isOver) await vi.advanceTimersByTimeAsync(1000);
   expect(said).toEqual(toasts);
   expect(finish).toHaveBeenCalledTimes(finishes);
 });
