@@ -29,7 +29,7 @@ export function* copyItems(
     actor.results?.noteBrought(copy, { key: source.key, content });
     copied?.(source, copy);
   };
-  yield* checkCopyFits(actor, batch, findTarget());
+  checkCopyFits(actor, findTarget(), yield* sizeOfCopy(actor, batch));
   return yield* changeItems(
     actor,
     'read',
@@ -47,29 +47,39 @@ export function* copyItems(
   );
 }
 
-export function* checkCopyFits(actor: Actor, batch: ItemBatch, target: Folder): Steps {
-  let direct = 0;
-  let below = 0;
-  let bytes = 0;
+/** `direct` of its items come into the target itself. */
+export interface CopySize {
+  direct: number;
+  items: number;
+  bytes: number;
+}
+
+export function* sizeOfCopy(actor: Actor, batch: ItemBatch): Steps<CopySize> {
+  const copy = { direct: 0, items: 0, bytes: 0 };
   for (const key of new Set(batch.dir_list?.map((item) => item.dir_key))) {
     const folder = findFolder(actor, 'read', key);
     if (!folder) continue;
     const size = sizeOf(actor, folder);
-    direct += 1;
-    below += size.folders + size.files;
-    bytes += size.bytes;
-    if (direct + below > MOST_COPIED_ITEMS) throw new Refusal(resultCodes.tooManyItems);
+    copy.direct += 1;
+    copy.items += 1 + size.folders + size.files;
+    copy.bytes += size.bytes;
+    if (copy.items > MOST_COPIED_ITEMS) throw new Refusal(resultCodes.tooManyItems);
     yield;
   }
   for (const key of new Set(batch.file_list?.map((item) => item.file_id))) {
     const file = findFile(actor, 'read', key);
     if (!file) continue;
-    direct += 1;
-    bytes += file.size;
+    copy.direct += 1;
+    copy.items += 1;
+    copy.bytes += file.size;
     yield;
   }
-  checkRoom(actor.store, target, direct, direct + below);
-  checkSpace(actor, target, bytes);
+  return copy;
+}
+
+export function checkCopyFits(actor: Actor, target: Folder, copy: CopySize): void {
+  checkRoom(actor.store, target, copy.direct, copy.items);
+  checkSpace(actor, target, copy.bytes);
 }
 
 /** The copy grows out of sight and is put into the target when it is whole. */

@@ -81,26 +81,27 @@ it('saves a link once into each folder, however often that is asked while it goe
 }, 120_000);
 
 it.each([
-  ['no second copy of what lies there', false],
-  ['another copy of what they have deleted', true],
-])('gives %s to who asks again and never heard that it had come', async (_what, isDeleted) => {
+  ['no second copy of what lies there', 'nothing', false],
+  ['another copy of what they have deleted', 'the copy is deleted', true],
+  ['another copy of what has grown since', 'the link grows', true],
+])('gives %s to who asks again and never heard that it had come', async (_what, deed, isAnew) => {
   const service = await startTestService();
   onTestFinished(() => service.remove());
   const [owner, guest] = await Promise.all([service.addUser('mira'), service.addUser('tom')]);
   const { folders, tasks } = service.store;
-  const { share_key } = await owner.command('ZyvoShareAddV2', {
-    dir_list: [{ dir_key: await addTrip(service, owner) }],
-  });
+  const trip = await addTrip(service, owner);
+  const { share_key } = await owner.command('ZyvoShareAddV2', { dir_list: [{ dir_key: trip }] });
   const dst_pdir_key = guest.mainFolder;
   const ask = () => guest.command('ZyvoSharePartSaveData', { share_key, dst_pdir_key });
   const unheard = await ask();
   await expect.poll(() => tasks.byId(Number(unheard.save_session_key))!.status).toBe('done');
   const [{ key: dir_key }] = folders.list(folders.byKey(dst_pdir_key)!.id, 'name');
   const dir_list = [{ dir_key, pdir_key: dst_pdir_key }];
-  if (isDeleted) await guest.command('DiskDirFileBatchDelete', { dir_list });
+  if (deed === 'the copy is deleted') await guest.command('DiskDirFileBatchDelete', { dir_list });
+  if (deed === 'the link grows') service.addFile(trip, 'new.bin', 1);
 
   const again = await ask();
-  expect(again.save_session_key !== unheard.save_session_key).toBe(isDeleted);
+  expect(again.save_session_key !== unheard.save_session_key).toBe(isAnew);
   while ((await guest.command('ZyvoShareSaveProgressQuery', again)).status !== 100);
   expect(await ask()).not.toEqual(again);
 });

@@ -2,7 +2,7 @@ import { resultCodes } from '@protocol';
 import { requireFolder } from '../commands/access';
 import { Results, type ItemBatch, type ItemResult } from '../commands/changes';
 import type { Actor } from '../commands/command';
-import { checkCopyFits, copyItems } from '../commands/copyItems';
+import { checkCopyFits, copyItems, sizeOfCopy, type CopySize } from '../commands/copyItems';
 import { copyNote } from '../notes/noteCommands';
 import type { ServiceCore } from '../part';
 import { Refusal } from '../refusal';
@@ -25,6 +25,8 @@ interface SaveOrder {
   files: string[];
   hasNotes?: boolean;
   target: string;
+  /** Of the items when the saving began; those begun by earlier versions lack it. */
+  size?: CopySize;
 }
 
 interface Saved {
@@ -57,28 +59,27 @@ export class Saving {
   *start(guest: Actor, share: Share, targetKey: string | undefined): Steps<string> {
     const target = requireFolder(guest, 'add', targetKey);
     const items = sharedItems(guest, share);
-    const order = {
-      share: share.id,
+    const contents = {
       folders: items.folders.map(({ key }) => key),
       files: items.files.map(({ key }) => key),
-      hasNotes: guest.store.notes.ofShare(share.id).length > 0,
-      target: target.key,
     };
-    // The same may be asked for while this is looked through.
-    if (!this.findSame(guest, share, target))
-      yield* checkCopyFits(guest, batchOf(order, 0), target);
-    const same = this.findSame(guest, share, target);
+    const size = yield* sizeOfCopy(guest, batchOf(contents, 0));
+    const hasNotes = guest.store.notes.ofShare(share.id).length > 0;
+    const order = { share: share.id, ...contents, hasNotes, target: target.key, size };
+    const same = this.findSame(guest, order, target);
     if (same) return String(same.id);
+    checkCopyFits(guest, target, size);
     countUse(guest, share, 'saves');
     return String(this.tasks.start(guest.caller, order));
   }
 
-  private findSame({ caller, store: { folders, files } }: Actor, share: Share, target: Folder) {
+  private findSame({ caller, store: { folders, files } }: Actor, order: SaveOrder, target: Folder) {
     return this.tasks.list(caller).find(({ status, input, state }) => {
-      if (input.share !== share.id || input.target !== target.key) return false;
+      if (input.share !== order.share || input.target !== order.target) return false;
       if (status !== 'done' || !state?.copy) return status === 'open';
-      // What has been moved or deleted since was seen.
-      return (folders.byKey(state.copy)?.parent ?? files.byKey(state.copy)?.folder) === target.id;
+      // What has been moved or deleted since was seen, and what has grown since is not there yet.
+      const place = folders.byKey(state.copy)?.parent ?? files.byKey(state.copy)?.folder;
+      return place === target.id && JSON.stringify(input) === JSON.stringify(order);
     });
   }
 
@@ -168,7 +169,10 @@ function keysOf({ folders, files }: SaveOrder): string[] {
   return [...folders, ...files];
 }
 
-function batchOf({ folders, files }: SaveOrder, done: number): ItemBatch {
+function batchOf(
+  { folders, files }: Pick<SaveOrder, 'folders' | 'files'>,
+  done: number,
+): ItemBatch {
   return {
     dir_list: folders.slice(done).map((dir_key) => ({ dir_key })),
     file_list: files.slice(Math.max(0, done - folders.length)).map((file_id) => ({ file_id })),

@@ -19,20 +19,14 @@ export function addWish(options: WishOptions): UploadWish {
   return wish;
 }
 
-/** The same was wanted before, and the user has not said yet where it is to go. */
-export function isStillAsked(paths: string[]): boolean {
-  const wishes = zvUploader.wishQueue.getAliveTasks() as UploadWish[];
-  const same = JSON.stringify(paths);
-  return wishes.some((wish) => !wish.options.destDir && JSON.stringify(wish.paths) === same);
-}
-
 /** Turns a wish into tasks. The user hears that it begins once it would outlive the client. */
 export async function carryOut(wish: UploadWish): Promise<void> {
   const { destDir, nodes, isAnnounced, isWhole, finished, uploadContext } = wish.options;
   // Another try reads them anew.
   wish.options.nodes = undefined;
   const begun = pathsBegun(wish);
-  const paths = (await wish.findPaths()).filter((path) => path && !begun.has(path));
+  const wanted = await wish.findPaths();
+  const paths = isAskedBefore(wish) ? [] : wanted.filter((path) => path && !begun.has(path));
   const { missing, ...sorted } = await sortPaths(paths);
   const known = [...sorted.folders, ...sorted.files];
   if (missing[0]) {
@@ -72,6 +66,17 @@ export async function carryOut(wish: UploadWish): Promise<void> {
     }
   }
   store.dispatchIfLoaded('manager/endWish', wish);
+}
+
+/** The user is asked once where the same is to go, also when an earlier run had asked. */
+function isAskedBefore(wish: UploadWish): boolean {
+  const wishes = zvUploader.wishQueue.getAliveTasks() as UploadWish[];
+  const same = JSON.stringify(wish.paths);
+  const asks = ({ options, paths }: UploadWish) =>
+    !options.destDir && JSON.stringify(paths) === same;
+  // One that was paused just now is not alive.
+  const first = wishes.find(asks) ?? wish;
+  return !wish.options.destDir && first.uniqueId_ !== wish.uniqueId_;
 }
 
 /** As long as nobody knows where the items lie, they would be lost with the page. */

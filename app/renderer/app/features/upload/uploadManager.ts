@@ -13,7 +13,7 @@ import {
   zvUploader,
   type LocalFileNode,
 } from '@transfer/upload';
-import { addWish, carryOut, isStillAsked, unreadWishes } from './carryOut';
+import { addWish, carryOut, unreadWishes } from './carryOut';
 import { mayUpload } from './destinations';
 import { itemsText } from './itemsText';
 import { processors } from './processors';
@@ -63,7 +63,7 @@ function uploadChosen(paths: string[], nodes: Promise<LocalFileNode[]>, place: P
 }
 
 async function uploadForFileManager(paths: string[]): Promise<void> {
-  if (paths.length > 0 && mayUpload() && !isStillAsked(paths)) {
+  if (paths.length > 0 && mayUpload()) {
     const name = itemsText(paths[0]!, paths.length);
     const { uploadContext } = driveSpace;
     await taskRecorder.recordNow(addWish({ name, paths, uploadContext, isWhole: true }));

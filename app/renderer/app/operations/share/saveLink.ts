@@ -7,32 +7,33 @@ import type { FileNode } from '@shared/model/fileNode';
 import { namespace as shareServices } from '@shared/requests/shareServices';
 import { driveSpace } from '@shared/spaces';
 import { showWhile, zvToast } from '@shared/ui';
-import { outlastOutage } from '@transfer/tasks';
+import { LONGEST_OUTAGE, outlastOutage } from '@transfer/tasks';
 import type { SaveSharedOptions } from './index';
 
 const FINISHED = 100;
 const QUERY_PAUSE = 500;
-/** By the keys of a link and of a folder: when all of it had last come there. Each waits for the one before. */
-const savings = new Map<string, Promise<number>>();
+/** Keys of the links that are being saved, from the first question on. */
+const underWay = new Set<string>();
 
-export async function saveLink({ payload, finish }: SaveSharedOptions): Promise<void> {
-  const followedAt = performance.now();
+/** Who follows a link again meanwhile wants no second question, and no second copy. */
+export async function saveLink(options: SaveSharedOptions): Promise<void> {
+  const { shareKey } = options.payload;
+  if (underWay.has(shareKey)) return;
+  underWay.add(shareKey);
+  await save(options).finally(() => underWay.delete(shareKey));
+}
+
+async function save({ payload, finish }: SaveSharedOptions): Promise<void> {
   const share = await openShared(payload.shareKey, payload.sharePwd);
   const { isOwner, fileList, shareKey } = share;
   if (!isOwner) {
     const folder = await chooseSaveFolder(newDriveRoot());
     if (!folder) return;
-    const copy = `${shareKey} ${folder.getId()}`;
-    const before = savings.get(copy) ?? Promise.resolve(0);
-    // Who follows a link twice is asked twice, and means the copy that has come since.
-    const saving = before.then((savedAt) =>
-      savedAt > followedAt ? savedAt : showWhile(copyInto(folder, share), '正在转存'),
-    );
-    savings.set(
-      copy,
-      saving.catch(() => 0),
-    );
-    await saving;
+    // One that fails half-way has brought items too.
+    await showWhile(copyInto(folder, share), '正在转存').finally(() => {
+      announce({ space: driveSpace, into: folder.getId() });
+      void store.dispatch('userInfo/loadSpaceFlowInfo');
+    });
     zvToast.ok('转存成功');
     for (const node of fileList) {
       node.setPdirKey(folder.getId());
@@ -42,27 +43,22 @@ export async function saveLink({ payload, finish }: SaveSharedOptions): Promise<
   finish?.({ isMyShare: isOwner, fileList, shareKey });
 }
 
-/** Answers when all of it had come. The service refuses the question about a task that has failed or is gone. */
-async function copyInto(folder: FileNode, { shareKey, pwd }: ShareInfo): Promise<number> {
+/** The service refuses the question about a task that has failed or is gone. */
+async function copyInto(folder: FileNode, { shareKey, pwd }: ShareInfo): Promise<void> {
   const service = shareServices('PERSON');
   const target = { dstPdirKey: folder.getId(), dstPpdirKey: folder.getPdirKey() };
-  try {
-    const { save_session_key: saveSessionKey = '' } = await service.saveShareTo({
-      shareKey,
-      pwd,
-      ...target,
-    });
-    // The service goes on saving when it is back.
-    const ask = () =>
-      outlastOutage(
-        () => service.queryShareSaveProgress({ saveSessionKey }),
-        () => true,
-      );
-    while ((await ask()).status !== FINISHED) await pause(QUERY_PAUSE);
-    return performance.now();
-  } finally {
-    // One that fails half-way has brought items too.
-    announce({ space: driveSpace, into: folder.getId() });
-    void store.dispatch('userInfo/loadSpaceFlowInfo');
-  }
+  const { save_session_key: saveSessionKey = '' } = await service.saveShareTo({
+    shareKey,
+    pwd,
+    ...target,
+  });
+  // The service goes on saving when it is back. Who heard of a failure would save all of it again.
+  const ask = () =>
+    outlastOutage(
+      () => service.queryShareSaveProgress({ saveSessionKey }),
+      () => true,
+      undefined,
+      LONGEST_OUTAGE,
+    );
+  while ((await ask()).status !== FINISHED) await pause(QUERY_PAUSE);
 }

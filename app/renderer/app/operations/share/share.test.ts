@@ -1,5 +1,5 @@
 // @vitest-environment happy-dom
-import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import { afterEach, beforeEach, expect, it, onTestFinished, vi } from 'vitest';
 import { store } from '@core/store';
 import { placeIn, startTestWindow } from '@core/testWindow';
 import { zvAppealDialog } from '@features/itemNotices';
@@ -37,6 +37,7 @@ const folder = new FileNode({ dir_key: 'd', dir_name: 'b', pdir_key: 'p' });
 const note = { getId: () => 'n', getName: () => 'c', getType: () => 'note', isNote: () => true };
 const refusal = (ret: number) => () => Promise.reject({ ret, msg: 'refused' });
 const done = () => ({ status: 100 });
+const minuteAway = Array.from({ length: 9 }, () => refusal(-101));
 
 it('makes one link for each wish, and shows one after the other to a user who is still there', async () => {
   const open: (() => void)[] = [];
@@ -78,7 +79,7 @@ it.each([
 
 it.each([
   ['ends with the failure of its task', {}, folder, ['refused'], 0],
-  ['goes on while the service is away', {}, folder, ['转存成功'], 1, [refusal(-101), done]],
+  ['outlasts a minute without the service', {}, folder, ['转存成功'], 1, [...minuteAway, done]],
   ['ends quietly without a folder', {}, undefined, [], 0],
   ["hands the user's own link back unsaved", { is_share_owner: true }, folder, [], 1],
 ])('saving %s', async (_what, view, chosen, toasts, finishes, end = [refusal(22081)]) => {
@@ -86,44 +87,35 @@ it.each([
   answers = { ZyvoShareView: () => view, ZyvoShareSaveProgressQuery: () => progress.shift()!() };
   dialogs.chooseSaveFolder.mockResolvedValue(chosen);
   const finish = vi.fn();
-  await saveShared({ payload: { shareKey: 'key' }, finish });
+  vi.useFakeTimers();
+  onTestFinished(() => void vi.useRealTimers());
+  let isOver = false;
+  void saveShared({ payload: { shareKey: 'key' }, finish }).then(() => (isOver = true));
+  while (!isOver) await vi.advanceTimersByTimeAsync(1000);
   expect(said).toEqual(toasts);
   expect(finish).toHaveBeenCalledTimes(finishes);
 });
 
-it('saves a link that was followed again meanwhile once into each folder', async () => {
-  answers = { ZyvoShareSaveProgressQuery: done };
-  const choose: ((chosen: FileNode) => void)[] = [];
-  dialogs.chooseSaveFolder.mockImplementation(() => new Promise((chosen) => choose.push(chosen)));
-  const finish = vi.fn();
-  const follow = () => saveShared({ payload: { shareKey: 'again' }, finish });
-  const savings = Array.from({ length: 4 }, follow);
-  await vi.waitFor(() => expect(choose).toHaveLength(4));
-  const other = new FileNode({ dir_key: 'e', pdir_key: 'p' });
-  for (const [index, chosen] of [folder, folder, other].entries()) choose[index]!(chosen);
-  await Promise.all(savings.slice(0, 3));
-  choose[3]!(folder);
-  await savings[3];
-  const targets = () =>
-    sent.flatMap(({ name, data }) => (name === 'ZyvoSharePartSaveData' ? [data] : []));
-  expect(targets()).toMatchObject([{ dst_pdir_key: 'd' }, { dst_pdir_key: 'e' }]);
-  expect(finish).toHaveBeenCalledTimes(4);
-
-  const later = follow();
-  await vi.waitFor(() => expect(choose).toHaveLength(5));
-  choose[4]!(folder);
-  await later;
-  expect(targets()).toHaveLength(3);
-});
-
-it('tries again for who followed a link twice, once the first copy is refused', async () => {
-  const outcomes = [refusal(22081), () => ({ save_session_key: '1' })];
-  answers = {
-    ZyvoSharePartSaveData: () => outcomes.shift()!(),
-    ZyvoShareSaveProgressQuery: done,
-  };
-  dialogs.chooseSaveFolder.mockResolvedValue(folder);
-  const follow = () => saveShared({ payload: { shareKey: 'refused once' } });
-  await Promise.all([follow(), follow(), follow()]);
-  expect(said).toEqual(['refused', '转存成功', '转存成功']);
-});
+it.each([
+  ['was given up', undefined, done, []],
+  ['was refused', folder, refusal(22081), ['refused']],
+  ['has come', folder, done, ['转存成功']],
+])(
+  'asks once about a link that is followed again meanwhile, and anew once it %s',
+  async (...row) => {
+    const [, chosen, end, toasts] = row;
+    answers = { ZyvoShareSaveProgressQuery: end };
+    const choose: ((folder?: FileNode) => void)[] = [];
+    dialogs.chooseSaveFolder.mockImplementation(() => new Promise((finish) => choose.push(finish)));
+    const follow = () => saveShared({ payload: { shareKey: 'again' } });
+    for (const questions of [1, 2]) {
+      const first = follow();
+      await vi.waitFor(() => expect(choose).toHaveLength(questions));
+      await follow();
+      choose.at(-1)!(chosen);
+      await first;
+      expect(choose).toHaveLength(questions);
+    }
+    expect(said).toEqual([...toasts, ...toasts]);
+  },
+);
