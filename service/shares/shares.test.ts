@@ -316,6 +316,9 @@ it('saves everything under free names, as copies that outlive the link', async (
 });
 
 it('refuses to save what does not fit, and the question about a task of somebody else', async () => {
+  service.store.accounts.setTotalSpace(guest.tickets.uin, 10);
+  await expect(save()).rejects.toMatchObject(refusal(resultCodes.noSpaceLeft));
+  service.store.accounts.setTotalSpace(guest.tickets.uin, 2 ** 30);
   const task = await guest.command('ZyvoSharePartSaveData', {
     share_key,
     dst_pdir_key: guest.mainFolder,
@@ -323,8 +326,6 @@ it('refuses to save what does not fit, and the question about a task of somebody
   await expect(owner.command('ZyvoShareSaveProgressQuery', task)).rejects.toMatchObject(
     refusal(resultCodes.shareSaveGone),
   );
-  service.store.accounts.setTotalSpace(guest.tickets.uin, 10);
-  await expect(save()).rejects.toMatchObject(refusal(resultCodes.noSpaceLeft));
 });
 
 it('saves from the page only by a form of somebody who is signed in', async () => {
