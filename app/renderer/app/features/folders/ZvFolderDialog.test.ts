@@ -37,6 +37,8 @@ it('names one new folder at a time, and another after a refusal that came to a c
   refuse();
   await flushPromises();
   expect(dialog.find('input').exists()).toBe(false);
+  // What nobody sees keeps nobody from choosing.
+  expect(dialog.get<HTMLButtonElement>('.is-primary').element.disabled).toBe(false);
   await pressNew();
   expect(dialog.findAll('input')).toHaveLength(1);
 });
