@@ -29,6 +29,13 @@ it('gives each asker the answer to their own notice, whatever the order', async 
   expect(await Promise.all(answers)).toEqual(['close', 'cancel']);
 });
 
+it('takes a notice for closed whose page is loaded anew', async () => {
+  const main = openMain();
+  const answer = notice.show();
+  main.raise('page-gone');
+  expect(await answer).toBe('close');
+});
+
 it('fails a notice and drops a report when there is no main window', async () => {
   await expect(notice.show('下载')).rejects.toThrow();
   new ReportService(windows, 'app').report('id', {});

@@ -15,13 +15,11 @@ export class RenderNotice {
   ) {
     messages.on('nativeNotice', (sender, id, choice) => {
       if (sender.window !== this.windows_.get(this.mainPage_)?.window) return;
-      const respond = this.responsePool_.get(Number(id));
-      this.responsePool_.delete(Number(id));
-      respond?.(choice as NoticeChoice);
+      this.responsePool_.get(Number(id))?.(choice as NoticeChoice);
     });
   }
 
-  /** Resolves with the button that was pressed; "close" when the notice or its window was closed. */
+  /** Resolves with the button that was pressed; "close" when the notice was closed, or is gone with its page. */
   async show(
     title = '',
     msg = '',
@@ -33,14 +31,14 @@ export class RenderNotice {
     if (!main) throw new Error('There is no main window to show the notice in');
     const id = this.messageId_++;
     return new Promise((resolve) => {
-      const stop = main.window.once('closed', () => {
+      const respond = (choice: NoticeChoice) => {
+        for (const stop of stops) stop();
         this.responsePool_.delete(id);
-        resolve('close');
-      });
-      this.responsePool_.set(id, (choice) => {
-        stop();
         resolve(choice);
-      });
+      };
+      const ends = ['closed', 'page-gone'] as const;
+      const stops = ends.map((end) => main.window.once(end, () => respond('close')));
+      this.responsePool_.set(id, respond);
       main.send('nativeNotice', { title, msg, hint, id, confirm, cancel });
     });
   }

@@ -1,6 +1,7 @@
 // @vitest-environment happy-dom
 import { beforeEach, describe, expect, it, onTestFinished, vi } from 'vitest';
 import type { FakeBridge } from '@bridge/fake';
+import { resultCodes } from '@protocol/resultCodes';
 import { startTestWindow } from '../testWindow';
 import { cookie } from '@shared/base/cookie';
 import { indepToken } from '@shared/requests/indepToken';
@@ -40,6 +41,14 @@ describe('the independent password', () => {
     const told = main.calls.flatMap(([member, , slice]) => (member === 'emit' ? [slice] : []));
     const isAsked = dialogs > 0 && { userInfo: { loaded: false, isAsked: true } };
     expect(told).toEqual([loaded ? { userInfo: { loaded } } : isAsked].filter(Boolean));
+  });
+
+  it('can be managed here once it is known to be set on another machine', async () => {
+    store.commit('userInfo/saveUserInfo', { ...record, is_pwd_open: false });
+    answer = () => Promise.reject({ ret: resultCodes.independentPasswordSet, msg: 'set' });
+    await store.dispatch('userInfo/setIndPwd', { pwd: 'digest' });
+    expect(windowDialogs.toast.error).toHaveBeenCalledWith('set');
+    expect(store.state.userInfo.is_pwd_open).toBe(true);
   });
 
   it('is asked for again after the user has signed out', async () => {

@@ -205,6 +205,9 @@ export const userInfoModule = defineModule({
         windowDialogs.toast.ok('独立密码设置成功');
       } catch (error) {
         windowDialogs.toast.error(failureText(error));
+        // On another machine.
+        const isSet = (error as SdkError).ret === resultCodes.independentPasswordSet;
+        if (isSet) commit('setIndPwdStatus', true);
       }
     },
     /** Another account has signed in; said once. */

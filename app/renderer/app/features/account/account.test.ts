@@ -4,9 +4,13 @@ import { afterEach, expect, it, onTestFinished, vi } from 'vitest';
 import type { JsApiCall } from '@bridge';
 import { store } from '@core/store';
 import { startTestWindow } from '@core/testWindow';
-import { mountAtPageEnd, provideLeads, type Leads } from '@shared/ui';
+import { resultCodes } from '@protocol/resultCodes';
+import { pause } from '@shared/base/pause';
+import { mountAtPageEnd, provideLeads, zvModalMask, type Leads } from '@shared/ui';
 import { faultOfFirst, faultOfNext } from './indepPassword';
+import ManageIndepPassword from './ManageIndepPassword.vue';
 import { showNotion } from './modalPages';
+import { accountDialogs } from './notices';
 import { useServiceMessages } from './serviceMessages';
 import SpaceEmergency from './SpaceEmergency.vue';
 import { loadCloudConfig } from './vip';
@@ -72,6 +76,32 @@ it.each([
   expect(closeModal).toHaveBeenCalledTimes(closings);
   tell('closed');
   expect(document.querySelector('.zv-modal-mask')).toBeNull();
+});
+
+it('shows no waiting notice of a frozen account once that is free', async () => {
+  const showModal = vi.fn();
+  startTestWindow({ 'app.showModal': showModal });
+  const noticesAt = async (user_status: number) => {
+    zvModalMask.show();
+    accountDialogs.frozenDialog({ userClearInfo: {} });
+    store.commit('userInfo/saveUserInfo', { uin: 1, space_clean_info: { user_status } });
+    zvModalMask.close();
+    await pause(10);
+    return showModal.mock.calls.length;
+  };
+  expect(await noticesAt(0)).toBe(0);
+  expect(await noticesAt(2)).toBe(1);
+});
+
+it('gives up an independent password that another machine has deleted', async () => {
+  const refusal = { ret: resultCodes.noIndependentPassword, msg: 'none' };
+  startTestWindow({ 'relq.invoke': () => Promise.reject(refusal) });
+  store.commit('userInfo/saveUserInfo', { uin: 1, is_pwd_open: true });
+  const dialog = mount(ManageIndepPassword, { global: { plugins: [store] } });
+  for (const field of dialog.findAll('input')) await field.setValue('abcdef');
+  await dialog.get('.is-primary').trigger('click');
+  await vi.waitFor(() => expect(dialog.emitted('close')).toHaveLength(1));
+  expect(store.state.userInfo.is_pwd_open).toBe(false);
 });
 
 it('leads from the notice of a full drive to what frees space', async () => {

@@ -18,6 +18,8 @@ let isNotionOpen = false;
 
 export const zvFrozenDialog = {
   show: (): void => {
+    // It may have waited for the user, and the account be free by now.
+    if (store.state.userInfo.space_clean_info?.user_status !== FROZEN) return;
     const { app } = bridge();
     app.showModal(
       serviceAddress('/vip_frozen'),
