@@ -151,6 +151,8 @@ it('speaks of missing space no more once an upload that was refused would fit', 
     return store.state.manager!.spaceNotEnough;
   };
   expect(await hearOf(10, 10)).toBe(true);
+  expect(await hearOf(5, 10)).toBe(false);
+  // What was on its way has arrived, and taken that room.
   expect(await hearOf(6, 10)).toBe(true);
   expect(await hearOf(5, 10)).toBe(false);
   // Another one that had been asked for before.

@@ -159,10 +159,11 @@ const managerModule = defineModule({
     setSpaceNotEnough(state, isLacking: boolean) {
       state.spaceNotEnough = isLacking;
     },
-    /** Others make room, too, or a larger quota does. */
+    /** Others make room, too, or a larger quota does. What is on its way takes some as it arrives. */
     followSpace(state) {
       const refused = state.taskRootNode.getAllTasks().filter(lacksSpace);
-      state.spaceNotEnough &&= refused.length > 0 && !refused.some(wouldFit);
+      const hasUploads = refused.some((task) => !isOffline(task));
+      state.spaceNotEnough = hasUploads && !refused.some(wouldFit);
     },
     setTempVip(state, isVip: boolean) {
       state.tempVip = isVip;
