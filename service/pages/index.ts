@@ -1,7 +1,7 @@
 /**
  * What all pages are written with (`html.ts`) and by which they know who asks (`webSignIn.ts`,
  * `browserCaller.ts`). Of the pages themselves only previews, sign-in jumps, help and the links that open the
- * client are here; all others are in `service/site`.
+ * client are here; the others are in `service/site`, or in the area of the service that they belong to.
  */
 import type { ServiceCore, ServicePart } from '../part';
 import { pageRoads } from '../site/visit';

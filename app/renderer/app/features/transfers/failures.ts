@@ -18,8 +18,12 @@ export function causeOf(task: AnyTask): ErrorInfo {
 
 /** It was refused for lack of space in the drive or the team that is shown. */
 export function lacksSpace(task: AnyTask): boolean {
-  const bin = store.state.control.diskMode === 'team' ? 'teamRecycleBin' : 'recycleBin';
-  return hasFailures(task) && wayOn(causeOf(task).ret ?? 0) === bin;
+  if (!hasFailures(task)) return false;
+  const { control, team } = store.state;
+  const way = wayOn(causeOf(task).ret ?? 0);
+  if (control.diskMode !== 'team') return way === 'recycleBin';
+  const teamUin = isOffline(task) ? undefined : task.getExtraInfo()?.team_uin;
+  return way === 'teamRecycleBin' && teamUin === team.curTeamNode?.getTeamUin();
 }
 
 /** All of it that was refused for lack of space would have room by now, as far as the window has heard. */
