@@ -1,5 +1,6 @@
 // @vitest-environment happy-dom
-import { beforeEach, expect, it, vi } from 'vitest';
+import { flushPromises, mount } from '@vue/test-utils';
+import { beforeEach, expect, it, onTestFinished, vi } from 'vitest';
 import type { PicGroup } from '@protocol';
 import { announce } from '@core/changes';
 import { store } from '@core/store';
@@ -8,6 +9,7 @@ import { driveSpace } from '@shared/spaces';
 import './index';
 import { photoModule } from './photoModule';
 import { coverAddress } from './photoState';
+import ZvPhotoGroup from './ZvPhotoGroup.vue';
 
 /** The commands that the service has not answered yet, oldest first. */
 let asked: { name: string; answer: (body: object) => void; refuse: (error: object) => void }[];
@@ -99,4 +101,26 @@ it('shows no cover any more that has gone into the safebox', async () => {
   expect(coverAddress(group!, 64)).toContain(address);
   announce({ space: driveSpace, sealed: true });
   expect(coverAddress(group!, 64)).toBe('');
+});
+
+it('gives the keyboard to a new group, unless its maker has gone on to write elsewhere', async () => {
+  store.registerModule('layout', { state: { itemWidth: 144 } } as never);
+  const tiles = mount(ZvPhotoGroup, { global: { plugins: [store] }, attachTo: document.body });
+  const search = document.body.appendChild(document.createElement('input'));
+  onTestFinished(() => {
+    tiles.unmount();
+    search.remove();
+    store.unregisterModule('layout');
+  });
+  const make = async (group_name: string, goOn = () => {}) => {
+    await tiles.get('button').trigger('click');
+    await tiles.get('input').setValue(group_name);
+    await tiles.get('input').trigger('keydown', { key: 'Enter' });
+    goOn();
+    asked.at(-1)!.answer({ group_id: asked.length + 1, group_name });
+    await flushPromises();
+    return document.activeElement;
+  };
+  expect((await make('Sea'))?.textContent).toContain('Sea');
+  expect(await make('Hill', () => search.focus())).toBe(search);
 });
