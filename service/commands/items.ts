@@ -2,7 +2,6 @@ import type { DirItem, FileItem, ItemExtInfo, ZyvoTeamDirInfo } from '@protocol'
 import { isFile, type Item } from '../rights';
 import { readDetails, type DriveFile } from '../store/files';
 import type { Folder } from '../store/folders';
-import { isPast } from '../store/inboxes';
 import { TEAM_SPACE } from '../store/teams';
 import { knownPath } from './access';
 import type { Actor, CommandContext } from './command';
@@ -131,11 +130,10 @@ function levelRecord(
 }
 
 /** Only its owner learns the key by which a folder collects. */
-function collecting(context: CommandContext, folder: Folder): Pick<DirItem, 'ext_info'> {
-  const { store, drive } = context;
+function collecting({ store, drive }: CommandContext, folder: Folder): Pick<DirItem, 'ext_info'> {
   const inbox = folder.space === drive ? store.inboxes.ofFolder(folder.id) : undefined;
   if (!inbox) return {};
-  const isClosed = inbox.is_closed === 1 || isPast(inbox, context.now());
+  const isClosed = inbox.is_closed === 1;
   return { ext_info: { inbox_key: inbox.key, dir_bit_flag: 1, is_user_close_inbox: isClosed } };
 }
 

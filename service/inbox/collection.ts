@@ -5,7 +5,7 @@ import type { ServiceCore } from '../part';
 import { Refusal } from '../refusal';
 import type { Account } from '../store/accounts';
 import type { Folder } from '../store/folders';
-import { isPast, type Inbox } from '../store/inboxes';
+import type { Inbox } from '../store/inboxes';
 
 /** A folder that takes files now. Visitors add to it in its owner's name. */
 export interface Collection {
@@ -27,4 +27,8 @@ export function requireCollection(core: ServiceCore, key: string): Collection {
   if (inbox.is_closed) throw new Refusal(resultCodes.inboxClosed);
   if (isPast(inbox, core.now())) throw new Refusal(resultCodes.inboxEnded);
   return { inbox, folder, owner, actor };
+}
+
+export function isPast({ deadline }: Inbox, now: number): boolean {
+  return deadline > 0 && deadline * 1000 <= now;
 }

@@ -3,7 +3,8 @@ import { requireFolder } from '../commands/access';
 import type { CommandContext, Commands } from '../commands/command';
 import { Refusal } from '../refusal';
 import type { Folder } from '../store/folders';
-import { isPast, type Inbox } from '../store/inboxes';
+import type { Inbox } from '../store/inboxes';
+import { isPast } from './collection';
 
 export const inboxCommands: Commands = {
   ZyvoInboxAdd(context, { dir_item }) {

@@ -162,22 +162,6 @@ it.each([
   expect([await collected(), waitingFiles()]).toEqual([[], []]);
 });
 
-it("is no collecting folder in its owner's lists once its deadline has passed", async () => {
-  const isClosed = async () => {
-    const folder = { dir_key: user.mainFolder, sort_field: 1 };
-    const { dir_list } = await user.command('DiskDirBatchList', { dir_list: [folder] });
-    return dir_list![0].dir_list![0].ext_info!.is_user_close_inbox;
-  };
-  const mark = async () => (await user.command('DiskUserInfoGet', {})).change_mark;
-  const expired_time = Math.floor(time / 1000) + 60;
-  await user.command('ZyvoInboxAccessPolicySet', { inbox_key, expired_time });
-  expect(await isClosed()).toBe(false);
-  const before = await mark();
-  time += 60_000;
-  expect(await isClosed()).toBe(true);
-  expect(await mark()).not.toBe(before);
-});
-
 it('collects under the same link again when it is asked to, after its deadline too', async () => {
   const ended = { inbox_key, is_close_inbox: true, expired_time: 1 };
   await user.command('ZyvoInboxAccessPolicySet', ended);

@@ -36,14 +36,8 @@ const followed = [
 export class Changes {
   private readonly start = newKey().slice(0, 8);
   private readonly counts = new Map<number, number>();
-  private readonly startedAt: number;
 
-  constructor(
-    private readonly database: Database,
-    private readonly now: () => number,
-  ) {
-    this.startedAt = now();
-  }
+  constructor(private readonly database: Database) {}
 
   /** From now on every change by this connection counts, whatever command it comes from. */
   follow(): void {
@@ -60,17 +54,6 @@ export class Changes {
   }
 
   markOf(space: number): string {
-    return `${this.start}.${this.counts.get(space) ?? 0}.${this.endedInboxes(space)}`;
-  }
-
-  /** In this run. Their deadlines pass without a change in the database. */
-  private endedInboxes(space: number): number {
-    return this.database
-      .prepare(
-        `SELECT count(*) FROM inboxes CROSS JOIN folders ON folders.id = folder
-         WHERE deadline BETWEEN ? AND ? AND space = ?`,
-      )
-      .pluck()
-      .get(this.startedAt / 1000, this.now() / 1000, space) as number;
+    return `${this.start}.${this.counts.get(space) ?? 0}`;
   }
 }

@@ -11,10 +11,6 @@ export interface Inbox {
   deadline: number;
 }
 
-export function isPast({ deadline }: Inbox, now: number): boolean {
-  return deadline > 0 && deadline * 1000 <= now;
-}
-
 export class Inboxes {
   constructor(private readonly database: Database) {}
 

@@ -82,7 +82,7 @@ export class Store {
     now: () => number = Date.now,
   ) {
     this.commits = new Commits(database);
-    this.changes = new Changes(database, now);
+    this.changes = new Changes(database);
     this.answers = new Answers(database, now);
     this.accounts = new Accounts(database, now);
     this.tickets = new Tickets(database, now);
