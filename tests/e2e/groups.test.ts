@@ -108,9 +108,11 @@ it('two people work in a group, until one leaves and the other disbands it', asy
   await tom.keyboard.press('Enter');
   await shows(tom, ['days', 'shore.jpg', 'ticket.pdf']);
   await open(tom, 'days');
-  await open(tom, 'maps.zip');
-  await tom.frameLocator('iframe').getByText('coast.txt').waitFor();
-  await tom.keyboard.press('Escape');
+  for (const close of [() => press(tom, '关闭弹窗'), () => tom.keyboard.press('Escape')]) {
+    await open(tom, 'maps.zip');
+    await tom.frameLocator('iframe').getByText('coast.txt').waitFor();
+    await close();
+  }
   await chooseFromMenu(tom, 'first', '保存到Zyvo');
   await press(tom, '新建文件夹');
   await tom.getByRole('textbox', { name: '新建文件夹' }).waitFor();

@@ -192,6 +192,19 @@ it('says that a document has not come, and closes by its key all the same', asyn
   await previewer(page, 'lost.text').waitFor({ state: 'detached' });
 });
 
+it('gives a document the keyboard though the service answers nothing more', async () => {
+  const { page } = await openDrive({
+    ...(await namedService()),
+    intercept: ({ url }) =>
+      url === '/favicon.ico' ? new Promise<never>(() => {}) : Promise.resolve(false),
+    fill: ({ service, user }) =>
+      void service.addFile(user.mainFolder, 'read.text', Buffer.from('text')),
+  });
+  await open(page, 'read.text');
+  const text = page.frameLocator('iframe').getByText('text', { exact: true });
+  await expect.poll(() => text.evaluate(() => document.hasFocus())).toBe(true);
+});
+
 it('lets go of a faulty PDF at once, however much is wrong with it', async () => {
   const { page } = await openDrive({
     ...(await namedService()),

@@ -3,6 +3,7 @@ import { expect, it } from 'vitest';
 import { Faults } from '@service/faults';
 import { TEST_PASSWORD } from '@service/testing';
 import { packed } from '../samples/archives';
+import { photo } from '../samples/photos';
 import {
   button,
   chooseFromMenu,
@@ -12,6 +13,7 @@ import {
   openDrive,
   webBrowserForTest,
 } from './harness';
+import { commitInPage } from './harness/storeInPage';
 
 const dialogs = (page: Page) => page.getByRole('dialog').count();
 
@@ -50,36 +52,65 @@ it('takes no key from a note, and asks once what was pressed twice', async () =>
 });
 
 it('takes no press that was meant for what lay there before', async () => {
+  const picture = await photo(1, 60, 40);
   const { page } = await openDrive({
-    fill: ({ service, user }) => service.addFile(user.mainFolder, 'a.pdf'),
+    fill({ service, user }) {
+      service.addFile(user.mainFolder, 'a.pdf');
+      service.addFile(user.mainFolder, 'b.jpg', picture);
+    },
   });
-  /** What a press in the middle meets at some times after the frame has come. */
-  const pressed = () =>
+  /** What a press meets in the middle of that part at some times after it has come. */
+  const pressed = (part: string) =>
     page.evaluate(
-      () =>
+      (selector) =>
         new Promise((resolve) =>
           new MutationObserver((_, observer) => {
-            if (!document.querySelector('[role=dialog] iframe')) return;
+            const wanted = document.querySelector(`[role=dialog] ${selector}`);
+            if (!wanted) return;
             observer.disconnect();
             const animations = document.getAnimations();
             const pressAfter = (time: number) => {
               for (const animation of animations) animation.currentTime = time;
-              const met = document.elementFromPoint(innerWidth / 2, innerHeight / 2)!;
-              const parts = 'iframe, .zv-dialog, .zv-dialog-layer, .previewer, .previewer-layer';
+              const { x, y, width, height } = wanted.getBoundingClientRect();
+              const met = document.elementFromPoint(x + width / 2, y + height / 2)!;
+              const parts =
+                'button, iframe, .zv-dialog, .zv-dialog-layer, .previewer, .previewer-layer';
               return met.closest(parts)!.tagName;
             };
             resolve([0, 250, 450, 600].map(pressAfter));
           }).observe(document.body, { childList: true, subtree: true }),
         ),
+      part,
     );
-  const inPreviewer = pressed();
+  const inPreviewer = pressed('iframe');
   await itemNamed(page, 'a.pdf').getByTitle('a.pdf').click();
   expect(await inPreviewer).toEqual(['SECTION', 'SECTION', 'DIV', 'IFRAME']);
   await page.keyboard.press('Escape');
+  const overPicture = pressed('.tools button');
+  await itemNamed(page, 'b.jpg').getByTitle('b.jpg').click();
+  expect(await overPicture).toEqual(['SECTION', 'SECTION', 'BUTTON', 'BUTTON']);
+  await page.keyboard.press('Escape');
   await goTo(page, '回收站');
-  const inDialog = pressed();
+  const inDialog = pressed('iframe');
   await button(page, '更多帮助').click();
   expect(await inDialog).toEqual(['DIV', 'DIV', 'SECTION', 'IFRAME']);
+});
+
+it('takes a press at once after a change of the tab at the sign-in', async () => {
+  const { page } = await openDrive();
+  await page.getByText('暂无文件').waitFor();
+  await commitInPage(page, 'userInfo/showLogin');
+  const tab = page.getByRole('tab', { name: 'Tolli账号登录' });
+  const met = await tab.evaluate(async (it: HTMLElement) => {
+    for (const animation of document.getAnimations()) animation.currentTime = 600;
+    it.click();
+    await new Promise(requestAnimationFrame);
+    const { x, y, width, height } = document
+      .querySelector('[role=tabpanel]')!
+      .getBoundingClientRect();
+    return document.elementFromPoint(x + width / 2, y + height / 2)!.id;
+  });
+  expect(met).toBe('_tl_login_frame');
 });
 
 it('sends a form of its pages once, though it is pressed twice on a slow line', async () => {

@@ -1,7 +1,7 @@
 import type { Page } from 'playwright-core';
 import { Faults } from '@service/faults';
 import { archivePageAddress } from '@shared/previewers/archivePageAddress';
-import { startWebBrowser, itemNamed, type TestDesktop } from '../e2e/harness';
+import { closeQuestion, itemNamed, startWebBrowser, type TestDesktop } from '../e2e/harness';
 import { forgedZip, packed } from '../samples/archives';
 import { printedPdf, REPORT } from '../samples/pdfs';
 import type { Camera } from './areas';
@@ -73,7 +73,7 @@ async function takeOperations(page: Page, take: Camera, faults: Faults): Promise
   await page.getByRole('button', { name: '取消' }).click();
   await choose('越界.zip', '解压到所在目录');
   await takeAt('部分内容未解压', 'archive-left-out');
-  await page.keyboard.press('Escape');
+  await closeQuestion(page);
 
   const letConvert = faults.hold('PdfConvertProgress');
   await choose('报告.pdf', 'PDF转', 'Excel');

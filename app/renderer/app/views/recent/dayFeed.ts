@@ -3,7 +3,7 @@ import { format } from '@shared/base/format';
 import { ItemCollection } from '@shared/model/itemCollection';
 import type { ListItem } from '@shared/model/listItem';
 import { namespace as diskServices } from '@shared/requests/diskServices';
-import { tellFailure } from '@shared/ui';
+import { showWhile, tellFailure } from '@shared/ui';
 import { Listing, pageLength, type ListingPage, type PagePlace } from '@core/listing';
 import { FeedNode } from './feedNode';
 
@@ -40,11 +40,11 @@ export class DayFeed extends ItemCollection<FeedNode> implements ListItem {
     return this.getKidNodes();
   }
 
-  /** The next activities, for which the user asks. */
+  /** The next activities, for which the user asks. Unlike the list, a day has no sign of its own for them. */
   async loadMore(): Promise<void> {
     const isFirst = this.listing.beganAt < 0;
     if (isFirst) await this.listing.load(this);
-    await this.listing.retry();
+    await showWhile(this.listing.retry());
   }
 
   /** The days were listed anew, each with its first activities. It stays as long as it was. */

@@ -1,9 +1,10 @@
 // @vitest-environment happy-dom
-import { beforeEach, expect, it, vi } from 'vitest';
+import { beforeEach, expect, it, onTestFinished, vi } from 'vitest';
 import type { FeedDetail, FeedItem } from '@protocol';
 import { emitter } from '@core/emitter';
 import { store } from '@core/store';
 import { startTestWindow } from '@core/testWindow';
+import { zvProgress } from '@shared/ui';
 import { DayFeed } from './dayFeed';
 import { dispatchAction } from './feedOperations';
 import { menuItems } from './recentMenus';
@@ -53,6 +54,18 @@ it('asks for more of a day once, however often the user clicks meanwhile', async
   await Promise.all([more(), more()]);
   expect(versions).toEqual(['d1']);
   expect(shown()[0]).toEqual(['3张图片', 'd.txt', 'e.txt']);
+});
+
+it('shows that more of a day is on its way', async () => {
+  vi.useFakeTimers();
+  onTestFinished(() => void vi.useRealTimers());
+  answers = [new Promise((resolve) => setTimeout(resolve, 3000, { feed_items: [] }))];
+  const listed = store.dispatch('recent/loadOneDayFeeds', root().getDayFeeds()[0]!);
+  await vi.advanceTimersByTimeAsync(1500);
+  expect(zvProgress.isProgressing()).toBe(true);
+  await vi.advanceTimersByTimeAsync(2000);
+  await listed;
+  expect(zvProgress.isProgressing()).toBe(false);
 });
 
 it('keeps what is selected and the name being typed when the days are listed anew', async () => {
