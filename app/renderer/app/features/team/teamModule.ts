@@ -146,7 +146,7 @@ export const teamModule = defineModule({
       const wasShown = this.root.state.control.diskMode === 'team';
       emitter.emit('team:lost');
       // A name that is being typed would else be sent to the drive, which knows no such item.
-      (document.activeElement as HTMLElement | null)?.blur();
+      if (wasShown) (document.activeElement as HTMLElement | null)?.blur();
       void this.dispatch('switchTeam');
       if (!wasShown) return;
       this.root.commit('control/triggerSearching', { searching: false });
