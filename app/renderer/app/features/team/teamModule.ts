@@ -1,5 +1,6 @@
 import type { SdkError } from '@bridge';
 import type { TeamItem } from '@protocol';
+import { dropKeysUntilPause } from '@shared/base/dropKeys';
 import { shownName } from '@shared/base/shownName';
 import { storage } from '@shared/base/storage';
 import { account } from '@shared/requests/account';
@@ -149,6 +150,7 @@ export const teamModule = defineModule({
       if (wasShown) (document.activeElement as HTMLElement | null)?.blur();
       void this.dispatch('switchTeam');
       if (!wasShown) return;
+      dropKeysUntilPause();
       this.root.commit('control/triggerSearching', { searching: false });
       this.root.commit('control/triggerSelectionMode', false);
       this.root.commit('nav/switchModule', { mod: { alias: 'disk', path: '/disk' } });
