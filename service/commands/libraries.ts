@@ -63,7 +63,7 @@ export const libraryCommands: Commands = {
       if (!libraries.hasPictureGroup(file.space, group.number)) {
         throw new Refusal(resultCodes.pictureGroupGone);
       }
-      libraries.movePicture(file, group.number);
+      libraries.setGroup(file, group.number);
       return key;
     });
     const last = findFile(context, 'change', moved.at(-1));

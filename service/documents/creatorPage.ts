@@ -4,13 +4,14 @@ import { showMessage } from '../site/layout';
 import type { Member } from '../site/member';
 import { sendOn, type Visit } from '../site/visit';
 import type { DriveFile } from '../store/files';
+import { DocumentGroup } from '../store/libraries';
 import type { DocumentEnding } from './emptyDocuments';
 import { makeDocument } from './makeDocument';
 
-const kinds = new Map<string | null, [DocumentEnding, name: string]>([
-  ['mdoc', ['docx', '新建文档']],
+const kinds = new Map<string | null, [DocumentEnding, name: string, group?: number]>([
+  ['mdoc', ['docx', '新建文档', DocumentGroup.onlineText]],
   ['doc', ['docx', '新建文档']],
-  ['mxls', ['xlsx', '新建表格']],
+  ['mxls', ['xlsx', '新建表格', DocumentGroup.onlineSheet]],
   ['xls', ['xlsx', '新建表格']],
   ['ppt', ['pptx', '新建演示文稿']],
 ]);
@@ -32,10 +33,11 @@ export async function showCreator(
   const kind = kinds.get(searchParams.get('type'));
   const isFromElsewhere = isOwnLead(request, core) === false;
   if (!kind || isFromElsewhere) return showMessage(visit, 400, '无法新建该文档');
-  const [ending, name] = kind;
+  const [ending, name, group] = kind;
   const pdirKey = searchParams.get('pdirKey') ?? '';
   const wish = `${actor.caller.uin} ${search}`;
-  const file = unseen.get(wish)?.file ?? makeDocument(core, actor, ending, pdirKey, name);
+  const sort = (made: DriveFile) => group && core.store.libraries.setGroup(made, group);
+  const file = unseen.get(wish)?.file ?? makeDocument(core, actor, ending, pdirKey, name, sort);
   unseen.delete(wish);
   response.once('close', () => {
     if (response.writableFinished) return;

@@ -59,6 +59,15 @@ it('creates by the page only for the signed-in owner of the folder', async () =>
   const page = await fetch(service.address + next, { headers: { cookie } });
   expect(await page.text()).toContain('请在客户端中编辑');
 
+  service.addFile(user.mainFolder, '名单.xlsx');
+  await user.command('DiskFileRename', { file_id: file.key, filename: '预算.xlsx' });
+  const sheets = async (group_id: number) => {
+    const library = await user.command('LibNewPageListGet', { lib_id: 1, group_id, sort_type: 2 });
+    return library.FileItem_items!.map(({ filename }) => filename);
+  };
+  expect(await sheets(51)).toEqual(['预算.xlsx']);
+  expect(await sheets(2)).toEqual(expect.arrayContaining(['名单.xlsx', '预算.xlsx']));
+
   // The page is loaded anew before it has come, and so once more.
   vi.useFakeTimers({ toFake: ['setTimeout'] });
   onTestFinished(() => void vi.useRealTimers());

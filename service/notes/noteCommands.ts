@@ -120,14 +120,16 @@ export function requireNote(context: CommandContext, key?: string, isDeleted = f
   return note;
 }
 
-/** Gives the caller a note of their own with the same text, outside all groups. */
-export function copyNote(actor: Actor, note: Note): void {
+/** Answers a note of the caller's own with the same text, outside all groups. */
+export function copyNote(actor: Actor, note: Note): Note {
   const { store, caller } = actor;
   const { type, subtype, title, summary, thumb } = note;
   const fields = { group_id: UNGROUPED, type, subtype, title, summary, thumb };
   const text = { content: store.notes.contentOf(note), words: store.notes.wordsOf(note.id) };
   checkGrowth(actor, bytesOf(fields) + store.notes.lengthOf(note));
-  written(actor, store.notes.add(caller.uin, fields, text));
+  const copy = store.notes.add(caller.uin, fields, text);
+  written(actor, copy);
+  return copy;
 }
 
 /** Without a count, all that one answer can hold. */

@@ -124,7 +124,7 @@ class Seeder {
       const colours: [string, string] = [hue(number * 15), hue(number * 15 + 60)];
       const [daysAgo, time] = [9 - Math.ceil(number / 9), `15:${10 + number}`];
       const picture = await this.picture(trip, `IMG_${1200 + number}.jpg`, daysAgo, time, colours);
-      this.store.transaction(() => this.store.libraries.movePicture(picture, tripGroup));
+      this.store.transaction(() => this.store.libraries.setGroup(picture, tripGroup));
     }
     this.share(trip, { folder: trip.id }, 1, '21:45');
     await this.file(work, '预算表.xlsx', 0, '00:10', budget);

@@ -106,6 +106,34 @@ it.each([
   expect(await ask()).not.toEqual(again);
 });
 
+it('saves notes once for who asks again and never heard that they had come', async () => {
+  const service = await startTestService();
+  onTestFinished(() => service.remove());
+  const [owner, guest] = await Promise.all([service.addUser('mira'), service.addUser('tom')]);
+  const text = { note_type: 2, item_htmltext: { note_html_content: '<p>plan</p>' } };
+  const { note_id } = await owner.command('NoteAdd', text);
+  const { share_key } = await owner.command('ZyvoShareAddV2', { note_list: [note_id!] });
+  const wish = { share_key, dst_pdir_key: guest.mainFolder };
+  const save = async () => {
+    const { save_session_key } = await guest.command('ZyvoSharePartSaveData', wish);
+    const { tasks } = service.store;
+    await expect.poll(() => tasks.byId(Number(save_session_key))!.status).toBe('done');
+    return { save_session_key };
+  };
+  const copies = async () => (await guest.command('NotePageListGet', {})).items!;
+
+  await save();
+  const heard = await save();
+  expect(await copies()).toHaveLength(1);
+  await guest.command('ZyvoShareSaveProgressQuery', heard);
+  await save();
+  expect(await copies()).toHaveLength(2);
+  for (const { note_basic_info } of await copies())
+    await guest.command('NoteDelete', { note_ids: [note_basic_info!.note_id!] });
+  await save();
+  expect(await copies()).toHaveLength(1);
+});
+
 it('saves the notes of a link also where one of its folders is refused', async () => {
   const service = await startTestService();
   onTestFinished(() => service.remove());

@@ -34,8 +34,10 @@ interface Saved {
   done: number;
   /** The id of the last one that was copied. Notes follow the items, in the order of their ids. */
   note?: number;
-  /** The key of the latest copy in the target, until somebody hears that all has come. */
+  /** The key of the latest copy in the target; for a link of notes alone, of the first note's. */
   copy?: string;
+  /** Somebody has been told that all has come. */
+  isHeard?: true;
   /** The first refusal among them, which the user is told at the end. */
   hindrance?: Partial<ItemResult>;
 }
@@ -73,13 +75,16 @@ export class Saving {
     return String(this.tasks.start(guest.caller, order));
   }
 
-  private findSame({ caller, store: { folders, files } }: Actor, order: SaveOrder, target: Folder) {
+  private findSame({ caller, store }: Actor, order: SaveOrder, target: Folder) {
+    const { folders, files, notes } = store;
     return this.tasks.list(caller).find(({ status, input, state }) => {
       if (input.share !== order.share || input.target !== order.target) return false;
-      if (status !== 'done' || !state?.copy) return status === 'open';
+      if (status !== 'done' || !state?.copy || state.isHeard) return status === 'open';
       // What has been moved or deleted since was seen, and what has grown since is not there yet.
       const place = folders.byKey(state.copy)?.parent ?? files.byKey(state.copy)?.folder;
-      return place === target.id && JSON.stringify(input) === JSON.stringify(order);
+      const isThere =
+        place === target.id || notes.byKey(caller.uin, state.copy)?.clear_time === null;
+      return isThere && JSON.stringify(input) === JSON.stringify(order);
     });
   }
 
@@ -89,7 +94,7 @@ export class Saving {
     if (!task) throw new Refusal(resultCodes.shareSaveGone);
     if (task.status === 'failed') throw Refusal.again(task);
     if (task.status === 'done') {
-      if (task.state?.copy) this.tasks.setState(task.id, { ...task.state, copy: undefined });
+      if (task.state) this.tasks.setState(task.id, { ...task.state, isHeard: true });
       return SAVED;
     }
     const total = keysOf(task.input).length + Number(task.input.hasNotes ?? false);
@@ -159,8 +164,9 @@ function* saveNotes(
     gate.checkStillIn(task.caller);
     const note = notes.byId(id);
     if (note?.clear_time !== null) continue;
-    copyNote(task, note);
-    task.note({ ...task.state, done: keysOf(task.input).length, note: id, hindrance });
+    const { key } = copyNote(task, note);
+    const { copy = key } = task.state ?? {};
+    task.note({ copy, done: keysOf(task.input).length, note: id, hindrance });
     yield;
   }
 }

@@ -1,4 +1,3 @@
-import { hash } from 'node:crypto';
 import { stepsOf, type Actor } from '../commands/command';
 import type { Store } from '../store';
 import type { Steps } from '../store/commits';
@@ -36,5 +35,5 @@ export function keep(visit: Visit, store: Store, uin: number, outcome: string): 
 }
 
 function idOf({ url, body }: Visit): string {
-  return hash('sha256', `${url.href} ${body}`);
+  return `${url.href} ${body}`;
 }

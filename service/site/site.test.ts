@@ -129,4 +129,9 @@ it('makes one thing of a form that a browser sends again, as its answer was lost
 
   for (const sent of ['0.1', '0.1', '0.2']) await send('/appeal', { reason: 'my own work', sent });
   expect((await textOf('/appeal/my_appeal')).match(/my own work/g)).toHaveLength(2);
+
+  for (const text of ['slow', 'slow', 'still slow']) {
+    expect(await send('/feedback.html', { text })).toMatch(/^200/);
+  }
+  expect(service.store.feedback.newest().map(({ text }) => text)).toEqual(['still slow', 'slow']);
 });

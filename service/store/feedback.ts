@@ -10,6 +10,7 @@ export interface Letter {
 }
 
 const HOUR = 60 * 60 * 1000;
+const DAY = 24 * HOUR;
 const MOST_IN_HOUR = 60;
 const MOST_LISTED = 200;
 
@@ -20,8 +21,12 @@ export class Feedback {
     private readonly now: () => number,
   ) {}
 
-  /** False when the sender has written too many of late. All who are unknown count as one. */
+  /**
+   * False when the sender has written too many of late. All who are unknown count as one. A letter whose
+   * answer was lost comes again, and is kept once.
+   */
   add(letter: Omit<Letter, 'created'>): boolean {
+    if (this.holds(letter)) return true;
     const { changes } = this.database
       .prepare(
         `INSERT INTO feedback (uin, subject, text, contact, created)
@@ -36,5 +41,13 @@ export class Feedback {
     return this.database
       .prepare<[], Letter>(`SELECT * FROM feedback ORDER BY id DESC LIMIT ${MOST_LISTED}`)
       .all();
+  }
+
+  private holds(letter: Omit<Letter, 'created'>): boolean {
+    const same = this.database.prepare(
+      `SELECT 1 FROM feedback WHERE uin IS @uin AND created > @now - ${DAY}
+         AND subject = @subject AND text = @text AND contact = @contact`,
+    );
+    return same.get({ ...letter, now: this.now() }) !== undefined;
   }
 }

@@ -202,10 +202,11 @@ export class Files {
     return this.byId(id)!;
   }
 
-  /** The library follows the new ending. */
+  /** The library follows the new ending. Within one kind, the file stays in the group where it was put. */
   rename(file: DriveFile, name: string): void {
     const place = describe(name);
-    const staysPicture = file.library === Library.pictures && place.library === Library.pictures;
+    const before = libraryOf(file.name);
+    const staysInGroup = place.library === before.library && place.group === before.group;
     this.database
       .prepare(
         `UPDATE files SET name = @name, name_order = @order, library = @library,
@@ -215,7 +216,7 @@ export class Files {
         ...place,
         id: file.id,
         name,
-        group: staysPicture ? file.library_group : place.group,
+        group: staysInGroup ? file.library_group : place.group,
         thumbKey: place.thumbKey && (file.thumb_key ?? place.thumbKey),
       });
   }

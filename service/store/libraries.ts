@@ -1,8 +1,21 @@
 /** The libraries that show files of all folders by what they are. */
 export const Library = { none: 0, documents: 1, pictures: 2, music: 3, videos: 4 } as const;
 
-/** Groups of documents; online documents are known by their extension information. */
-export const DocumentGroup = { other: 0, text: 1, sheet: 2, slides: 3, pdf: 4 } as const;
+/** Groups of documents. Those made online have their own, and are listed with the others of their kind, too. */
+export const DocumentGroup = {
+  other: 0,
+  text: 1,
+  sheet: 2,
+  slides: 3,
+  pdf: 4,
+  onlineText: 50,
+  onlineSheet: 51,
+} as const;
+
+export const onlineGroups = new Map<number, number>([
+  [DocumentGroup.text, DocumentGroup.onlineText],
+  [DocumentGroup.sheet, DocumentGroup.onlineSheet],
+]);
 
 export interface LibraryPlace {
   library: number;

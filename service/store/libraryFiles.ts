@@ -1,7 +1,7 @@
 import type { Steps } from './commits';
 import type { Database } from './database';
 import { selectFile, type DriveFile } from './files';
-import { Library } from './libraries';
+import { Library, onlineGroups } from './libraries';
 import type { LibraryChange } from './libraryChanges';
 import { nameOrder } from './nameOrder';
 import { isSeen, sightParameters, unseen, wholeSight, type Sight } from './sight';
@@ -51,17 +51,22 @@ export class LibraryFiles {
   }
 
   list(query: LibraryQuery): DriveFile[] {
-    const { order, after } = query;
+    const { order, after, library, group } = query;
     const [direction, beyond] = query.descending ? ['DESC', '<'] : ['ASC', '>'];
+    const filesOf = (place: string) =>
+      `${selectFile} WHERE space = @space AND library = @library AND recycled IS NULL ${place}
+         ${after ? `AND files.${order} ${beyond}= @value` : ''}
+         ${after ? `AND (files.${order} ${beyond} @value OR files.key > @key)` : ''}`;
+    const inGroup = (name: string) => filesOf(`AND library_group = ${name} AND library_group != 0`);
+    const online = library === Library.documents ? onlineGroups.get(group) : undefined;
+    // The index has each group in order; a condition for two would sort them all.
+    const groups = inGroup('@group') + (online ? ` UNION ALL ${inGroup('@online')}` : '');
     return this.database
       .prepare<unknown[], DriveFile>(
-        `${selectFile} WHERE space = @space AND library = @library AND recycled IS NULL
-           ${query.group ? 'AND library_group = @group AND library_group != 0' : ''}
-           ${after ? `AND files.${order} ${beyond}= @value` : ''}
-           ${after ? `AND (files.${order} ${beyond} @value OR files.key > @key)` : ''}
+        `${group ? groups : filesOf('')}
          ORDER BY files.${order} ${direction}, files.key LIMIT @count`,
       )
-      .all({ ...query, ...after });
+      .all({ ...query, ...after, online });
   }
 
   /** Whether the file's library has another one of the same name. Pictures are known by their looks. */
@@ -214,7 +219,7 @@ export class LibraryFiles {
       .run(space, number);
   }
 
-  movePicture(file: DriveFile, number: number): void {
+  setGroup(file: DriveFile, number: number): void {
     this.database.prepare('UPDATE files SET library_group = ? WHERE id = ?').run(number, file.id);
   }
 

@@ -93,8 +93,8 @@ it.each([1, 2, 3])('answers from its indexes what all rows say, drive %i', (seed
     (folder, file) => file && store.files.move(file, folder, `${now}${file.name}`),
     (_, file) => file && store.recycleBin.putFile(file, roll([0, 1e9])),
     (_, file) => file && store.files.replace(file.id, { ...file, sha: '1', details: {} }),
-    (_, file) =>
-      file?.library === Library.pictures && store.libraries.movePicture(file, roll([1, 2])),
+    (_, file) => file?.library === Library.pictures && store.libraries.setGroup(file, roll([1, 2])),
+    (_, file) => file?.name.endsWith('.txt') && store.libraries.setGroup(file, 50),
     (_, file) => file && store.search.saveText(file.sha, `${text()}\n${text()}`),
     (_, file) => file && store.pictureWords.save(roll(['tags', 'text']), file.sha, text()),
     (folder) =>
@@ -131,13 +131,15 @@ it.each([1, 2, 3])('answers from its indexes what all rows say, drive %i', (seed
   }
   for (const [library, group] of [
     [1, 1],
+    [1, 50],
     [1, 0],
     [2, 1],
     [2, 2],
     [4, 0],
   ] as const) {
+    const listed = library === 1 && group === 1 ? [1, 50] : [group];
     const among = own.filter(
-      (file) => file.library === library && (!group || file.library_group === group),
+      (file) => file.library === library && (!group || listed.includes(file.library_group)),
     );
     for (const order of ['modified', 'name_order', 'taken', 'size'] as const) {
       const query = { space, library, group, order, descending: true, count: 5 };

@@ -76,8 +76,15 @@ it('lists documents by kind, videos, and pictures by day, all by keyboard', asyn
   await page.getByRole('tab', { name: '全部文档' }).click();
   await expectNames('a.docx', 'b.docx', 'd.pdf');
 
+  // With another ending it is no document any more.
+  await page.getByRole('listbox').press('End');
+  await press('F2');
+  await page.getByRole('textbox', { name: '重命名' }).fill('d.mp4');
+  await press('Enter');
+  await expectNames('a.docx', 'b.docx');
+
   await open('视频');
-  await expectNames('film.mp4');
+  await expect.poll(async () => (await namesOnScreen(page)).sort()).toEqual(['d.mp4', 'film.mp4']);
 
   await open('图片');
   await expectNames('dawn.png', 'late.png', 'early.png', 'old.png');

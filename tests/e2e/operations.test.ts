@@ -14,6 +14,7 @@ import {
   chooseFromMenu,
   cloudTree,
   desktopForTest,
+  goTo,
   itemNamed,
   namesOnScreen,
   namedService,
@@ -338,6 +339,9 @@ it('makes documents by the browser, also in a team, where an appeal can be sent 
   await page.getByText('暂无文件').waitFor();
   await make('在线表格');
   expect(cloudPaths(desktop)).toEqual(['新建表格.xlsx']);
+  await goTo(page, '文档');
+  await page.getByRole('tab', { name: '在线表格' }).click();
+  await expect.poll(() => namesOnScreen(page)).toEqual(['新建表格.xlsx']);
 
   await switchTo(page, 'design');
   await itemNamed(page, 'plans').getByTitle('plans').click();

@@ -11,6 +11,8 @@ export interface Change {
   /** They have gone where their names are secret, with all below them. */
   sealed?: true;
   renamed?: FileNode;
+  /** Its name has another ending, which may belong into another library. */
+  isOtherKind?: boolean;
   /** Something has come into the folder with this key; the item itself, where it is known. */
   into?: string;
   item?: DirItem | FileItem;
@@ -28,8 +30,8 @@ interface ItemsView {
 const views = new Map<string, ItemsView>();
 
 /** Files of all folders: nobody but the service knows which of them lay in a folder that has gone. */
-const lacksFiles = ({ gone, into }: Change) =>
-  into !== undefined || Boolean(gone?.some((node) => node.isDir()));
+const lacksFiles = ({ gone, into, isOtherKind }: Change) =>
+  isOtherKind || into !== undefined || Boolean(gone?.some((node) => node.isDir()));
 
 /** A view that lists items of spaces. Its module has `remove` and `catchUp`. */
 export function showsItems(alias: string, own: Partial<ItemsView> = {}): void {

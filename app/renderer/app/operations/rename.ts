@@ -20,6 +20,7 @@ export async function submitRename(nodes: Nodes, options: OperatorOptions): Prom
   const node = firstOf(nodes);
   if (!node) return;
   const oldName = node.getName();
+  const oldEnding = node.getExt();
   const newName = node.getTempname();
   const mistake = nameMistake(newName, oldName);
   node.setRenaming(false);
@@ -51,5 +52,5 @@ export async function submitRename(nodes: Nodes, options: OperatorOptions): Prom
     return tellFailure(error, text);
   }
   zvToast.ok('重命名成功');
-  announce({ space, renamed: node });
+  announce({ space, renamed: node, isOtherKind: node.getExt() !== oldEnding });
 }

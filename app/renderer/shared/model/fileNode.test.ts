@@ -9,7 +9,7 @@ const ids = (nodes: readonly FileNode[]) => nodes.map((node) => node.getId()).jo
 
 describe('FileNode', () => {
   it.each([
-    [{ dir_key: 'd', dir_name: 'photos.zip' }, ['file', 'zip', 0, 0]],
+    [{ dir_key: 'd', dir_name: 'photos.zip' }, ['file', '', 0, 0]],
     [
       { dir_key: 'd', file_id: 'f', dir_name: 'x', dir_detail_info: { total_file_size: 0 } },
       ['file', '', 0, '0 B'],

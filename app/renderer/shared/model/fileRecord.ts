@@ -57,8 +57,13 @@ export class FileRecord {
       this._file_md5 = item.file_md5;
       this._readability_size = format.size(this._file_size, 2);
     }
-    this._ext = fileType.getExtByName(this._name);
+    this._ext = this.extByName();
     this._type = this.typeByName();
+  }
+
+  /** A folder has none, whatever its name: "photos.zip" isn't unpacked, nor "x.docx" edited. */
+  private extByName(): string {
+    return this._is_dir ? '' : fileType.getExtByName(this._name);
   }
 
   private typeByName(): string {
@@ -147,7 +152,7 @@ export class FileRecord {
   setName(name: string): void {
     if (name === this._name) return;
     this._name = name;
-    this._ext = fileType.getExtByName(name);
+    this._ext = this.extByName();
     this._type = this.typeByName();
   }
   /** Without the last extension. */

@@ -229,10 +229,24 @@ it('leads out of the open team once a refusal shows that the user is in it no mo
   await expect(teamServices.ofTeam(9).createGroup({ groupName: 'a' })).rejects.toBeDefined();
   await vi.waitFor(() => expect(switchModule).toHaveBeenCalled());
   expect([await teamOfName, await dialog.answer]).toEqual([9, undefined]);
+  const pressed = vi.fn();
+  document.body.addEventListener('keydown', pressed);
+  document.body.dispatchEvent(new KeyboardEvent('keydown', { key: 'Delete' }));
+  expect(pressed).not.toHaveBeenCalled();
   expect([store.state.control.diskMode, store.state.team.curTeamNode]).toEqual([
     'person',
     undefined,
   ]);
+});
+
+it('leaves the keyboard with who types in their own drive when they are put out of a team', async () => {
+  await store.dispatch('team/loadUserTeamList');
+  const name = document.body.appendChild(document.createElement('input'));
+  name.focus();
+  teams = [team(9)];
+  await store.dispatch('team/catchUp');
+  expect(store.state.team.curTeamNode).toBeUndefined();
+  expect(document.activeElement).toBe(name);
 });
 
 it('follows rights that others change, told by a notice, and asks again only after a newer one', async () => {

@@ -1,5 +1,6 @@
 import type { SdkError } from '@bridge';
 import type { TeamItem } from '@protocol';
+import { dropKeysUntilPause } from '@shared/base/dropKeys';
 import { shownName } from '@shared/base/shownName';
 import { storage } from '@shared/base/storage';
 import { account } from '@shared/requests/account';
@@ -146,9 +147,10 @@ export const teamModule = defineModule({
       const wasShown = this.root.state.control.diskMode === 'team';
       emitter.emit('team:lost');
       // A name that is being typed would else be sent to the drive, which knows no such item.
-      (document.activeElement as HTMLElement | null)?.blur();
+      if (wasShown) (document.activeElement as HTMLElement | null)?.blur();
       void this.dispatch('switchTeam');
       if (!wasShown) return;
+      dropKeysUntilPause();
       this.root.commit('control/triggerSearching', { searching: false });
       this.root.commit('control/triggerSelectionMode', false);
       this.root.commit('nav/switchModule', { mod: { alias: 'disk', path: '/disk' } });

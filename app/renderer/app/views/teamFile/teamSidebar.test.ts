@@ -72,6 +72,41 @@ it.each(['[title=取消权限]', '.dir-auth-level'])(
   },
 );
 
+it('lists anew after a refusal once the other choices have been sent', async () => {
+  const users = [2, 3].map((member_uin) => ({
+    member_uin,
+    record_name: `${member_uin}`,
+    auth_level: 40,
+  }));
+  let answer = () => {};
+  const operateTeamDirUser = vi
+    .fn()
+    .mockReturnValueOnce(new Promise<object>((resolve) => (answer = () => resolve({}))))
+    .mockRejectedValueOnce({ ret: 1, msg: '该用户不是团队的成员' });
+  const fetchTeamDirUserList = vi.fn(() =>
+    Promise.resolve({ dir_user_info_list: users.map((user) => ({ ...user })) }),
+  );
+  const team = { operateTeamDirUser, fetchTeamDirUserList };
+  startTestWindow({ 'sdk.inSpace': () => ({ team }) });
+  vi.spyOn(zvToast, 'error').mockImplementation(() => {});
+  vi.spyOn(zvContextmenu, 'show').mockImplementation(({ itemClick }) =>
+    itemClick!('', { name: '', payload: 50 }),
+  );
+  const dirNode = new FileNode({ dir_key: 'reports', dir_name: '报告' });
+  dirNode.setParent(new TeamNode({ team_uin: 1, dir_key: 'top' }));
+  const dialog = mount(TeamDirAuthDialog, { props: { dirNode }, global: { plugins: [store] } });
+  await flushPromises();
+  const [first, second] = dialog.findAll('.dir-auth-level');
+  await first!.trigger('click');
+  await second!.trigger('click');
+  await flushPromises();
+  expect(fetchTeamDirUserList).toHaveBeenCalledTimes(1);
+  users.splice(0, 2, { ...users[0]!, auth_level: 50 });
+  answer();
+  await flushPromises();
+  expect(dialog.findAll('li')).toHaveLength(1);
+});
+
 it('lets nobody in again whose levels were still being sent when they were taken off a folder', async () => {
   const sent: unknown[] = [];
   const answers: (() => void)[] = [];
