@@ -35,7 +35,7 @@ import {
 } from './listedTask';
 import { restoreTasks } from './restoreTasks';
 import { sayTransfers } from './sayTransfers';
-import { badgeOf, doneCountOf, managerStateOf, queuesOf } from './summary';
+import { badgeOf, countOf, managerStateOf, queuesOf } from './summary';
 import { TaskRootNode } from './taskRootNode';
 import { tracesOf } from './tracesOf';
 
@@ -128,12 +128,9 @@ const managerModule = defineModule({
   getters: {
     actived: (state, _getters, window): boolean => isShown(state.modAlias, window),
     managerState: (state) => managerStateOf(current(state)),
-    doneCount: (state) => doneCountOf(current(state)),
+    doneCount: (state) => countOf(current(state), 'getDoneCount'),
     runningTaskCnt: (state) => badgeOf(current(state)),
-    hasUnfinishedTasks: (state) =>
-      queuesOf(current(state)).some((queue) => queue.getExecuteCount() > 0) ||
-      state.offlineTaskQueue.getExecuteCount() > 0 ||
-      Boolean(state.safeboxTaskNode?.isExecute()),
+    hasUnfinishedTasks: (state) => countOf(current(state), 'getExecuteCount') > 0,
     hasSafeboxTransfers: (state): boolean =>
       current(state)
         .taskRootNode.getAllTasks()
