@@ -10,7 +10,7 @@ import { comeToRest, startTestWindow } from '@core/testWindow';
 import { inSteps } from '@shared/base/inSteps';
 import { FileNode } from '@shared/model/fileNode';
 import { restoreDownload, zvDownload } from '@transfer/download';
-import { taskRecordService, type TaskRecord } from '@transfer/records';
+import { taskRecorder, taskRecordService, type TaskRecord } from '@transfer/records';
 import {
   restoreUpload,
   UploadWish,
@@ -190,16 +190,27 @@ it('goes on with what a frozen account has refused once the user hears that it i
   await expect.poll(() => asked).toEqual(['a', 'b']);
 });
 
-it('lists what comes back by the keys of its records, however these are stored', async () => {
-  const [sample] = await addFailed('sample');
-  const row = (uniqueId_: string) => ({ ...sample!.toRecord(), uniqueId_, name_: uniqueId_ });
+it('lists what comes back in the order in which it was chosen, however it is stored', async () => {
+  startTestWindow({ ...answers, 'sdk.disk.checkDownloadFile': () => new Promise(() => {}) });
+  const names = Array.from({ length: 300 }, (_, place) => `${place}`);
+  const nodes = names.map((filename) => new FileNode({ file_id: filename, filename }));
+  const tasks = zvDownload.submitDownload('/to', nodes);
+  store.commit('manager/addTasks', tasks);
+  await store.dispatch('manager/storeRecordList');
+  // Rows of their own, also from a later run.
+  await taskRecorder.recordNow(tasks[250]!);
+  const later = await nextRun();
+  for (const place of [200, 100, 3]) {
+    later.taskRecorder.follow(later.tasks[place]!);
+    await later.taskRecorder.recordNow(later.tasks[place]!);
+  }
+  const namesInNextRun = async () => (await nextRun()).tasks.map((task) => task.getName());
+  expect(await namesInNextRun()).toEqual(names);
+
   await store.dispatch('manager/clearAll');
-  const { newBundleKey, recordReceiver, storeBundle } = taskRecordService;
-  await recordReceiver(['f1', '07', 'a3'].map(row));
-  await storeBundle(newBundleKey(), ['c2', '11', '08'].map(row));
-  await storeBundle(newBundleKey(), ['a2', 'a4'].map(row));
-  await store.dispatch('manager/loadRecordList');
-  expect(listedNames()).toEqual(['07', '08', '11', 'a2', 'a3', 'a4', 'c2', 'f1']);
+  const ofOlderClient = tasks.slice(0, 20).map((task) => task.toRecord());
+  await taskRecordService.recordReceiver(ofOlderClient);
+  expect(await namesInNextRun()).toEqual(names.slice(0, 20));
 });
 
 it('pauses and cancels very many tasks, also those not yet queued, and finds each as it was', async () => {

@@ -53,6 +53,8 @@ export function generateTaskID(): string {
 /** What every transfer has. Nothing of it is reactive: a list asks the tasks that it shows. */
 export abstract class zvTask extends Task {
   readonly id_ = generateTaskID();
+  /** The id in the run that made the task. It tells the order in which the user chose them. */
+  firstId_ = this.id_;
   completeTime_: Date | '';
   protected name_: string;
   protected size_: number;
@@ -221,7 +223,7 @@ export abstract class zvTask extends Task {
   }
 
   getDestPathText(): string {
-    return this.bizType_ === 'upload' ? this.destPathText_ : this.destPath_;
+    return this.destPathText_ || this.destPath_;
   }
 
   /** A fraction between 0 and 1. */
