@@ -172,13 +172,23 @@ it('goes on with what a frozen account has refused once the user hears that it i
   const asked: string[] = [];
   startTestWindow({
     ...answers,
+    'fs.pathKinds': async () => ['folder'],
+    'sdk.disk.fetchDirFileListAll': () => new Promise(() => {}),
     'sdk.disk.checkDownloadFile': (_type: number, { filename }: { filename: string }) => {
       asked.push(filename);
-      const ret = filename === 'gone' ? resultCodes.fileGone : resultCodes.accountRestricted;
+      const ret = filename.length > 1 ? resultCodes.fileGone : resultCodes.accountRestricted;
       return Promise.reject({ ret, msg: '' });
     },
   });
-  await addFailed('a', 'gone', 'b');
+  const rows = (await addFailed('a', 'other')).map((task) => task.toRecord());
+  const [b, gone] = ['b', 'gone'].map((_name, place) => ({
+    ...rows[place]!,
+    fileNode_: { _id: _name, _name },
+  }));
+  const children = { hasPreload_: true, subTasks: [gone, b] };
+  const folder = restoreDownload({ ...b, errorInfo_: {}, treeTask_: true, ...children })!;
+  zvDownload.addTask(folder);
+  store.commit('manager/addTasks', [folder]);
   const hear = async (user_status: number) => {
     asked.length = 0;
     store.commit('userInfo/saveUserInfo', { uin: 1, space_clean_info: { user_status } });
@@ -187,7 +197,7 @@ it('goes on with what a frozen account has refused once the user hears that it i
   await hear(2);
   expect(asked).toEqual([]);
   await hear(0);
-  await expect.poll(() => asked).toEqual(['a', 'b']);
+  await expect.poll(() => asked).toEqual(['a', 'gone', 'b']);
 });
 
 it('lists what comes back in the order in which it was chosen, however it is stored', async () => {
@@ -343,7 +353,8 @@ it('knows that the safebox is at work again in a group that has failed', async (
 it.each([
   ['goes on with the safebox uploads that the client ended with', 'process', undefined, 'readying'],
   ['leaves them alone where the user had paused them', 'pause', undefined, 'pause'],
-  ['goes on with those, too, when all were to be started', 'pause', 'manager/startAll', 'readying'],
+  ['goes on with those, too, when all were to be started', 'pause', 'startAll', 'readying'],
+  ['goes on with those, too, when they were to go on', 'pause', 'resumeWithPassword', 'readying'],
   ['goes on with those that were refused as it was locked', 'error', undefined, 'readying'],
 ] as const)('%s, once the password is given', async (_case, stored, order, outcome) => {
   startTestWindow({
@@ -356,16 +367,18 @@ it.each([
   onTestFinished(() => store.unregisterModule('safebox'));
   await taskRecordService.recordReceiver([groupOf('a', stored)]);
   await store.dispatch('manager/loadRecordList');
-  const child = store.state.manager!.safeboxTaskNode!.getSubTasks()[0]!;
-  if (order) {
-    await store.dispatch(order);
+  const group = store.state.manager!.safeboxTaskNode!;
+  const child = group.getSubTasks()[0]!;
+  if (order === 'resumeWithPassword') store.commit('manager/resumeWithPassword', group);
+  if (order === 'startAll') {
+    await store.dispatch('manager/startAll');
     expect(document.body.textContent).toContain('输入密码后会继续其中的任务');
   }
   expect(child.getState()).toBe(stored === 'error' ? 'error' : 'pause');
   // The client may end before that.
   const [row] = await storedRows();
   const next = (await inSteps(restoreUpload(row))) as BelongTask;
-  expect(next.isAwaited() || next.isFail()).toBe(outcome === 'readying');
+  expect(next.isAwaited_ || next.isFail()).toBe(outcome === 'readying');
   Object.assign(store.state.safebox!, { loginTimeout: false });
   await comeToRest();
   expect(child.getState()).toBe(outcome);

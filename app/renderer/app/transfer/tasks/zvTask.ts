@@ -55,6 +55,8 @@ export abstract class zvTask extends Task {
   readonly id_ = generateTaskID();
   /** The id in the run that made the task. It tells the order in which the user chose them. */
   firstId_ = this.id_;
+  /** The user has told it to go on, which it does once the safebox is open. */
+  isAwaited_ = false;
   completeTime_: Date | '';
   protected name_: string;
   protected size_: number;
@@ -121,6 +123,22 @@ export abstract class zvTask extends Task {
       case TaskState.FAIL:
         return this.reject();
     }
+  }
+
+  override pause(): void {
+    this.setAwaited(false);
+    super.pause();
+  }
+
+  setAwaited(isAwaited: boolean): void {
+    if (isAwaited === this.isAwaited_) return;
+    this.isAwaited_ = isAwaited;
+    this.follower?.changed(this);
+  }
+
+  /** For its record: what is awaited goes on in the next run, too. */
+  getLastingState(): TaskState {
+    return this.isAwaited_ && this.isPause() ? TaskState.IDLE : this.getState();
   }
 
   isIdle(): boolean {
