@@ -20,6 +20,7 @@ beforeEach(() => {
     toast: { ok: vi.fn(), error: vi.fn() },
     enterIndepPassword: vi.fn(() => vi.fn()),
     cleanNotice: vi.fn(),
+    frozenDialog: vi.fn(),
     spaceEmergency: vi.fn(),
     notion: vi.fn(),
   });
@@ -160,3 +161,27 @@ it('opens the clean-up notice once, and asks again for texts that it did not get
     expect.objectContaining({ cleanCloudConfig: { title: 't' }, isCleanAlertStatus: false }),
   );
 });
+
+it.each([
+  ['userInfo/updateCleanInfo', undefined, 0, 'ok'],
+  ['userInfo/showSpaceDialog', { isShow: true, isRefresh: true }, 0, 'ok'],
+  ['userInfo/showSpaceDialog', { isShow: true, isRefresh: true }, 1, 'cleanNotice'],
+  ['userInfo/showSpaceDialog', { isShow: true, isRefresh: true }, 2, 'frozenDialog'],
+  ['userInfo/showRestriction', undefined, 1, 'cleanNotice'],
+] as const)(
+  '%s(%j) tells in place that the status is %i',
+  async (action, options, status, told) => {
+    const of = (user_status: number) => ({ ...record, space_clean_info: { user_status } });
+    const reload = vi.spyOn(window.location, 'reload').mockReturnValue();
+    onTestFinished(() => reload.mockRestore());
+    store.commit('userInfo/saveUserInfo', of(1));
+    answer = async () => of(status);
+    await store.dispatch(action, options as never);
+    const { toast, cleanNotice, frozenDialog } = windowDialogs;
+    const shown = Object.entries({ ok: toast.ok, cleanNotice, frozenDialog });
+    const called = shown.filter(([, show]) => vi.mocked(show).mock.calls.length > 0);
+    expect(called.map(([name]) => name)).toEqual([told]);
+    expect(store.state.userInfo.space_clean_info?.user_status).toBe(status);
+    expect(reload).not.toHaveBeenCalled();
+  },
+);

@@ -16,7 +16,6 @@ import { namespace } from '@shared/base/console';
 import { toText } from '@shared/base/console/toText';
 import { indepToken } from '@shared/requests/indepToken';
 import { updateMainStore } from '../mainStore';
-import { reloadPage } from '@shared/base/reloadPage';
 import { tellServiceBack } from '@shared/base/returns';
 import { request } from '@shared/requests/request';
 import { namespace as diskServices } from '@shared/requests/diskServices';
@@ -228,11 +227,9 @@ export const userInfoModule = defineModule({
     async showSpaceDialog({ state, commit, getters }, options: SpaceDialogOptions) {
       const { isShow, isFromActionForbidden, isRefresh } = options;
       if (state.isShowSpaceCleanDialog === isShow) return;
-      if (isRefresh && (await hasLeftCleaning())) {
-        reloadPage();
-        return;
-      }
-      if (state.isShowSpaceCleanDialog === isShow) return;
+      if (isRefresh) await ignoreFailure(this.dispatch('renewStatus'));
+      const hasLeft = isRefresh && state.space_clean_info?.user_status !== OVER_SPACE;
+      if (hasLeft || state.isShowSpaceCleanDialog === isShow) return;
       commit('set', { isShowSpaceCleanDialog: isShow });
       if (!isShow) return;
       commit('set', { isShowSpaceCleanToast: true });
@@ -247,24 +244,29 @@ export const userInfoModule = defineModule({
       });
     },
     async updateCleanInfo({ state }) {
-      if (state.space_clean_info?.user_status === 1 && (await hasLeftCleaning())) reloadPage();
+      if (state.space_clean_info?.user_status !== OVER_SPACE) return;
+      await ignoreFailure(this.dispatch('renewStatus'));
     },
     /** A request was refused because the account is over its space: says where that stands now. */
-    async showRestriction({ state, commit }) {
+    async showRestriction({ state }) {
       try {
-        commit('saveUserInfo', await drive().fetchUserInfo());
+        await this.dispatch('renewStatus');
       } catch (error) {
         windowDialogs.toast.error(failureText(error));
         return;
       }
+      if (state.space_clean_info?.user_status !== OVER_SPACE) return;
+      await this.dispatch('showSpaceDialog', { isShow: true, isFromActionForbidden: true });
+    },
+    /** Asks for the record of a restricted account. Unless it still has to be cleaned up, the user hears what it is now. */
+    async renewStatus({ state, commit }): Promise<void> {
+      commit('saveUserInfo', await drive().fetchUserInfo());
       const cleaning = state.space_clean_info;
-      if (cleaning?.user_status === FROZEN) await this.dispatch('showFrozenDialog', cleaning);
-      else if (cleaning?.user_status === OVER_SPACE) {
-        await this.dispatch('showSpaceDialog', { isShow: true, isFromActionForbidden: true });
-      } else {
-        windowDialogs.toast.ok('账号已恢复正常');
-        tellServiceBack();
-      }
+      if (cleaning?.user_status === OVER_SPACE) return;
+      if (cleaning?.user_status === FROZEN) return this.dispatch('showFrozenDialog', cleaning);
+      windowDialogs.toast.ok('账号已恢复正常');
+      // The views load what was refused.
+      tellServiceBack();
     },
     showResetDialog({ commit }, options: { isShow: boolean; isCloseTips?: boolean }) {
       const { isShow, isCloseTips } = options;
@@ -378,12 +380,6 @@ function drive() {
 
 async function ignoreFailure<Value>(answer: Promise<Value>): Promise<Value | undefined> {
   return answer.catch(() => undefined);
-}
-
-/** Whether an account that had to be cleaned up no longer has to; not when that can't be told. */
-async function hasLeftCleaning(): Promise<boolean> {
-  const record = await ignoreFailure(drive().fetchUserInfo());
-  return Boolean(record) && record!.space_clean_info?.user_status !== 1;
 }
 
 async function loadCleaningTexts(): Promise<Partial<UserInfoFlags>> {

@@ -1,9 +1,9 @@
 /**
  * The transfer list's store module `manager`: every top-level task, and what is done with them. A new kind of
- * transfer has its queue in `managerModule.ts`, counts in `summary.ts`, and comes back by `restoreTasks.ts`.
+ * transfer has its queue in `managerModule.ts` and `queuesOf`, and comes back by `restoreTasks.ts`.
  */
 export { registerManager } from './managerModule';
-export type { ManagerState } from './summary';
+export { countOf, queuesOf, type ManagerState } from './summary';
 export { causeOf, hasFailures, wouldFit } from './failures';
 export {
   coverName,

@@ -10,7 +10,7 @@ import { comeToRest, startTestWindow } from '@core/testWindow';
 import { inSteps } from '@shared/base/inSteps';
 import { FileNode } from '@shared/model/fileNode';
 import { restoreDownload, zvDownload } from '@transfer/download';
-import { taskRecordService, type TaskRecord } from '@transfer/records';
+import { taskRecorder, taskRecordService, type TaskRecord } from '@transfer/records';
 import {
   restoreUpload,
   UploadWish,
@@ -172,13 +172,23 @@ it('goes on with what a frozen account has refused once the user hears that it i
   const asked: string[] = [];
   startTestWindow({
     ...answers,
+    'fs.pathKinds': async () => ['folder'],
+    'sdk.disk.fetchDirFileListAll': () => new Promise(() => {}),
     'sdk.disk.checkDownloadFile': (_type: number, { filename }: { filename: string }) => {
       asked.push(filename);
-      const ret = filename === 'gone' ? resultCodes.fileGone : resultCodes.accountRestricted;
+      const ret = filename.length > 1 ? resultCodes.fileGone : resultCodes.accountRestricted;
       return Promise.reject({ ret, msg: '' });
     },
   });
-  await addFailed('a', 'gone', 'b');
+  const rows = (await addFailed('a', 'other')).map((task) => task.toRecord());
+  const [b, gone] = ['b', 'gone'].map((_name, place) => ({
+    ...rows[place]!,
+    fileNode_: { _id: _name, _name },
+  }));
+  const children = { hasPreload_: true, subTasks: [gone, b] };
+  const folder = restoreDownload({ ...b, errorInfo_: {}, treeTask_: true, ...children })!;
+  zvDownload.addTask(folder);
+  store.commit('manager/addTasks', [folder]);
   const hear = async (user_status: number) => {
     asked.length = 0;
     store.commit('userInfo/saveUserInfo', { uin: 1, space_clean_info: { user_status } });
@@ -187,19 +197,30 @@ it('goes on with what a frozen account has refused once the user hears that it i
   await hear(2);
   expect(asked).toEqual([]);
   await hear(0);
-  await expect.poll(() => asked).toEqual(['a', 'b']);
+  await expect.poll(() => asked).toEqual(['a', 'gone', 'b']);
 });
 
-it('lists what comes back by the keys of its records, however these are stored', async () => {
-  const [sample] = await addFailed('sample');
-  const row = (uniqueId_: string) => ({ ...sample!.toRecord(), uniqueId_, name_: uniqueId_ });
+it('lists what comes back in the order in which it was chosen, however it is stored', async () => {
+  startTestWindow({ ...answers, 'sdk.disk.checkDownloadFile': () => new Promise(() => {}) });
+  const names = Array.from({ length: 300 }, (_, place) => `${place}`);
+  const nodes = names.map((filename) => new FileNode({ file_id: filename, filename }));
+  const tasks = zvDownload.submitDownload('/to', nodes);
+  store.commit('manager/addTasks', tasks);
+  await store.dispatch('manager/storeRecordList');
+  // Rows of their own, also from a later run.
+  await taskRecorder.recordNow(tasks[250]!);
+  const later = await nextRun();
+  for (const place of [200, 100, 3]) {
+    later.taskRecorder.follow(later.tasks[place]!);
+    await later.taskRecorder.recordNow(later.tasks[place]!);
+  }
+  const namesInNextRun = async () => (await nextRun()).tasks.map((task) => task.getName());
+  expect(await namesInNextRun()).toEqual(names);
+
   await store.dispatch('manager/clearAll');
-  const { newBundleKey, recordReceiver, storeBundle } = taskRecordService;
-  await recordReceiver(['f1', '07', 'a3'].map(row));
-  await storeBundle(newBundleKey(), ['c2', '11', '08'].map(row));
-  await storeBundle(newBundleKey(), ['a2', 'a4'].map(row));
-  await store.dispatch('manager/loadRecordList');
-  expect(listedNames()).toEqual(['07', '08', '11', 'a2', 'a3', 'a4', 'c2', 'f1']);
+  const ofOlderClient = tasks.slice(0, 20).map((task) => task.toRecord());
+  await taskRecordService.recordReceiver(ofOlderClient);
+  expect(await namesInNextRun()).toEqual(names.slice(0, 20));
 });
 
 it('pauses and cancels very many tasks, also those not yet queued, and finds each as it was', async () => {
@@ -332,7 +353,8 @@ it('knows that the safebox is at work again in a group that has failed', async (
 it.each([
   ['goes on with the safebox uploads that the client ended with', 'process', undefined, 'readying'],
   ['leaves them alone where the user had paused them', 'pause', undefined, 'pause'],
-  ['goes on with those, too, when all were to be started', 'pause', 'manager/startAll', 'readying'],
+  ['goes on with those, too, when all were to be started', 'pause', 'startAll', 'readying'],
+  ['goes on with those, too, when they were to go on', 'pause', 'resumeWithPassword', 'readying'],
   ['goes on with those that were refused as it was locked', 'error', undefined, 'readying'],
 ] as const)('%s, once the password is given', async (_case, stored, order, outcome) => {
   startTestWindow({
@@ -345,16 +367,18 @@ it.each([
   onTestFinished(() => store.unregisterModule('safebox'));
   await taskRecordService.recordReceiver([groupOf('a', stored)]);
   await store.dispatch('manager/loadRecordList');
-  const child = store.state.manager!.safeboxTaskNode!.getSubTasks()[0]!;
-  if (order) {
-    await store.dispatch(order);
+  const group = store.state.manager!.safeboxTaskNode!;
+  const child = group.getSubTasks()[0]!;
+  if (order === 'resumeWithPassword') store.commit('manager/resumeWithPassword', group);
+  if (order === 'startAll') {
+    await store.dispatch('manager/startAll');
     expect(document.body.textContent).toContain('输入密码后会继续其中的任务');
   }
   expect(child.getState()).toBe(stored === 'error' ? 'error' : 'pause');
   // The client may end before that.
   const [row] = await storedRows();
   const next = (await inSteps(restoreUpload(row))) as BelongTask;
-  expect(next.isAwaited() || next.isFail()).toBe(outcome === 'readying');
+  expect(next.isAwaited_ || next.isFail()).toBe(outcome === 'readying');
   Object.assign(store.state.safebox!, { loginTimeout: false });
   await comeToRest();
   expect(child.getState()).toBe(outcome);

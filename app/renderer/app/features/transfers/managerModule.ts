@@ -22,7 +22,7 @@ import { taskRecorder } from '@transfer/records';
 import { TaskQueueState, TaskState, type zvTask, type zvTaskQueue } from '@transfer/tasks';
 import { endPreUploads, BelongTask, zvUploader } from '@transfer/upload';
 import { loadCloudConfig, type Privileges } from '../account/vip';
-import { causeOf, lacksSpace, spaceLeft, wouldFit } from './failures';
+import { lacksSpace, spaceLeft, wouldFit } from './failures';
 import {
   isOffline,
   isOfSafebox,
@@ -35,7 +35,7 @@ import {
 } from './listedTask';
 import { restoreTasks } from './restoreTasks';
 import { sayTransfers } from './sayTransfers';
-import { badgeOf, doneCountOf, managerStateOf, queuesOf } from './summary';
+import { badgeOf, countOf, managerStateOf, queuesOf } from './summary';
 import { TaskRootNode } from './taskRootNode';
 import { tracesOf } from './tracesOf';
 
@@ -58,8 +58,6 @@ interface State {
   offlineTaskQueue: Raw<OfflineTaskQueue>;
   privilege: Privileges | null;
   safeboxTaskNode: BelongTask | null;
-  /** What goes on as soon as the safebox's password is given. */
-  awaitingPassword: Raw<Set<ListedTask>>;
   /** The folder task that is open in the list, and the way to it from the top. */
   curMutiTask: ListedParent | null;
   curMutilTaskQueue: ListedParent[];
@@ -118,7 +116,6 @@ const managerModule = defineModule({
     offlineTaskQueue: markRaw(new OfflineTaskQueue()),
     privilege: null,
     safeboxTaskNode: null,
-    awaitingPassword: markRaw(new Set()),
     curMutiTask: null,
     curMutilTaskQueue: [],
     spaceNotEnough: false,
@@ -128,12 +125,9 @@ const managerModule = defineModule({
   getters: {
     actived: (state, _getters, window): boolean => isShown(state.modAlias, window),
     managerState: (state) => managerStateOf(current(state)),
-    doneCount: (state) => doneCountOf(current(state)),
+    doneCount: (state) => countOf(current(state), 'getDoneCount'),
     runningTaskCnt: (state) => badgeOf(current(state)),
-    hasUnfinishedTasks: (state) =>
-      queuesOf(current(state)).some((queue) => queue.getExecuteCount() > 0) ||
-      state.offlineTaskQueue.getExecuteCount() > 0 ||
-      Boolean(state.safeboxTaskNode?.isExecute()),
+    hasUnfinishedTasks: (state) => countOf(current(state), 'getExecuteCount') > 0,
     hasSafeboxTransfers: (state): boolean =>
       current(state)
         .taskRootNode.getAllTasks()
@@ -186,15 +180,17 @@ const managerModule = defineModule({
     },
     /** Asks for the password that the task waits for. */
     resumeWithPassword(state, task: ListedTask) {
-      state.awaitingPassword.add(task);
+      (task as WindowTask).setAwaited(true);
       openPath(state, [task as ListedParent]);
     },
     passwordGiven(state) {
-      const { awaitingPassword: waiting } = state;
-      for (const task of state.taskRootNode.getAllTasks()) if (isLockedOut(task)) waiting.add(task);
-      const tasks = [...waiting].filter((task) => task.isPause() || task.isFail());
-      waiting.clear();
-      for (const task of tasks) task.changeState(TaskState.IDLE);
+      const tasks = state.taskRootNode.getAllTasks().filter(isOfSafebox) as WindowTask[];
+      // Refused as nobody had opened the safebox, since the client or the service has started anew.
+      retry(resultCodes.safeTokenEnded, tasks);
+      for (const task of tasks.filter((each) => each.isAwaited_)) {
+        task.setAwaited(false);
+        if (task.isPause() || task.isFail()) task.changeState(TaskState.IDLE);
+      }
     },
     exitMutiTask(state) {
       openPath(state, []);
@@ -222,11 +218,11 @@ const managerModule = defineModule({
       list(state, open);
       for (const group of tasks.filter((task) => task instanceof BelongTask)) {
         adoptGroup(state, group);
-        if (group.isAwaited()) resumeGroup(state, rootState);
+        if (group.isAwaited_) resumeGroup(state, rootState);
       }
       for (const queue of queuesOf(state)) queue.updateTaskstate();
       // The user has signed in again since.
-      for (const task of open) if (hasFailedBy(resultCodes.sessionEnded, task)) task.restart();
+      retry(resultCodes.sessionEnded, open);
       resumeHeldUp();
       state.isRestored = true;
     },
@@ -295,9 +291,7 @@ const managerModule = defineModule({
       resumeAllInGroup(state, rootState);
     },
     pauseAll({ state }) {
-      state.awaitingPassword.clear();
       for (const queue of queuesOf(state)) queue.pause();
-      state.safeboxTaskNode?.setAwaited(false);
       state.safeboxTaskNode?.changeState(TaskState.PAUSE);
     },
     retryError({ state, rootState }) {
@@ -338,26 +332,25 @@ const managerModule = defineModule({
   },
 });
 
-function hasFailedBy(code: RefusalCode, task: zvTask): boolean {
+/** Tries again what has failed for this reason, also in folders that are still under way. */
+function retry(code: RefusalCode, tasks: readonly (ListedTask | zvTask)[]): void {
+  for (const task of tasks) {
+    if (hasFailedBy(code, task)) task.changeState(TaskState.IDLE);
+    else if (task.isAlive() && !isOffline(task)) retry(code, task.getSubTasks());
+  }
+}
+
+function hasFailedBy(code: RefusalCode, task: ListedTask | zvTask): boolean {
   if (!task.isFail()) return false;
-  const isOwn = task.getErrorInfo().ret === code;
-  return isOwn || task.getSubTasks().some((child) => hasFailedBy(code, child));
+  if (task.getErrorInfo().ret === code) return true;
+  return !isOffline(task) && task.getSubTasks().some((child) => hasFailedBy(code, child));
 }
 
 /** Once the account is as usual again, all go on that it has held up. */
 function resumeHeldUp(): void {
   const { manager, userInfo } = store.state;
   if (userInfo.space_clean_info?.user_status !== 0) return;
-  const isHeldUp = (task: ListedTask) =>
-    task.isFail() && causeOf(task).ret === resultCodes.accountRestricted;
-  const tasks = manager!.taskRootNode.getAllTasks().filter(isHeldUp);
-  for (const task of tasks) task.changeState(TaskState.IDLE);
-}
-
-/** Refused as nobody had opened the safebox, since the client or the service has started anew. */
-function isLockedOut(task: ListedTask): boolean {
-  if (isOffline(task) || !isOfSafebox(task)) return false;
-  return hasFailedBy(resultCodes.safeTokenEnded, task);
+  retry(resultCodes.accountRestricted, manager!.taskRootNode.getAllTasks());
 }
 
 function current(state: State): State {
@@ -392,15 +385,11 @@ function adoptGroup(state: State, group: BelongTask): void {
 }
 
 /** Answers whether it waits for the password. */
-function resumeGroup(
-  { safeboxTaskNode: group, awaitingPassword }: State,
-  root: RootState,
-): boolean {
+function resumeGroup({ safeboxTaskNode: group }: State, root: RootState): boolean {
   if (!group?.isPause() && !group?.isFail()) return false;
   const isLocked = wantsPassword(group, root);
   group.setAwaited(isLocked);
-  if (isLocked) awaitingPassword.add(group);
-  else group.changeState(TaskState.IDLE);
+  if (!isLocked) group.changeState(TaskState.IDLE);
   return isLocked;
 }
 

@@ -3,16 +3,43 @@ import { bridge } from '@shared/bridge';
 import { groupBy } from '@shared/requests/itemRecords';
 import { restoreDownload, zvDownload, type DownloadTask } from '@transfer/download';
 import { taskRecorder, taskRecordService, type TaskRecord } from '@transfer/records';
-import { BelongTask, restoreUpload, UploadWish, zvUploader } from '@transfer/upload';
+import type { TaskOptions } from '@transfer/tasks';
+import { restoreUpload, UploadWish, zvUploader } from '@transfer/upload';
 import type { ListedTask, WindowTask } from './listedTask';
+
+type BizType = TaskOptions['bizType'];
+
+interface Kind {
+  restore(record: TaskRecord): Steps<WindowTask | undefined>;
+  /** Puts those that have come back into their queue. */
+  takeUp(tasks: WindowTask[]): void;
+}
+
+const kinds: Record<BizType, Kind> = {
+  download: {
+    *restore(record) {
+      yield;
+      return restoreDownload(record);
+    },
+    takeUp: (tasks) => zvDownload.addTask(tasks as DownloadTask[]),
+  },
+  upload: {
+    restore: restoreUpload,
+    takeUp(tasks) {
+      const isWish = (task: WindowTask) => task instanceof UploadWish;
+      zvUploader.addTask(tasks.filter((task) => !isWish(task)));
+      zvUploader.wishQueue.addTasks(tasks.filter(isWish));
+    },
+  },
+  // The safebox group has a queue of its own.
+  belong: { restore: restoreUpload, takeUp: () => {} },
+};
 
 /**
  * The tasks of earlier runs, each back in its queue. A damaged record is dropped alone.
  * `listed` answers the tasks that this run has made meanwhile; their records are left out.
  */
 export async function restoreTasks(listed: () => readonly ListedTask[]): Promise<WindowTask[]> {
-  const found: WindowTask[] = [];
-  const damaged: string[] = [];
   const restored = new Map<string, WindowTask | undefined>();
   /** Answers all tasks that the records tell of, also those of which something newer was read before. */
   function* restoreBatch(records: TaskRecord[]): Steps<WindowTask[]> {
@@ -23,11 +50,11 @@ export async function restoreTasks(listed: () => readonly ListedTask[]): Promise
       // All safebox groups share one key: an earlier run's brings its tasks into that of this run.
       if (known.has(key) && known.get(key) === record.id_) continue;
       if (!restored.has(key)) {
-        const task =
-          record.bizType_ === 'download' ? restoreDownload(record) : yield* restoreUpload(record);
+        // The safebox group's tells no kind.
+        const { restore } = kinds[record.bizType_ as BizType] ?? kinds.belong;
+        const task = yield* restore(record);
+        if (task) task.firstId_ = String(record.firstId_ ?? record.id_);
         restored.set(key, task);
-        if (task) found.push(task);
-        else damaged.push(key);
         yield;
       }
       const task = restored.get(key);
@@ -36,28 +63,29 @@ export async function restoreTasks(listed: () => readonly ListedTask[]): Promise
     return told;
   }
   await taskRecorder.resume((records) => inSteps(restoreBatch(records)));
-  const tasks = await inOrderOfKeys(found);
+  const tasks = await inOrder([...restored.values()].filter((task) => task !== undefined));
+  const damaged = [...restored.keys()].filter((key) => !restored.get(key));
   if (damaged.length > 0) {
     console.error(`${damaged.length} task records are damaged`);
     void taskRecordService.deleteRecord(damaged);
   }
-  const isDownload = (task: ListedTask) => task.getBizType() === 'download';
-  const open = [...listed(), ...tasks].filter((task) => isDownload(task) && !task.isDone());
+  const open = [...listed(), ...tasks].filter(
+    (task) => task.getBizType() === 'download' && !task.isDone(),
+  );
   bridge().download.keepDownloads(open.map((task) => task.uniqueId_));
   // Only now, so that none gets on before the list records it.
-  const isWish = (task: WindowTask) => task instanceof UploadWish;
-  zvDownload.addTask(tasks.filter(isDownload) as DownloadTask[]);
-  zvUploader.addTask(
-    tasks.filter((task) => !isDownload(task) && !isWish(task) && !(task instanceof BelongTask)),
-  );
-  zvUploader.wishQueue.addTasks(tasks.filter(isWish));
+  for (const [kind, { takeUp }] of Object.entries(kinds)) {
+    takeUp(tasks.filter((task) => task.getBizType() === kind));
+  }
   return tasks;
 }
 
-/** However they are stored. A hundred thousand sorted at once would hold up the window. */
-async function inOrderOfKeys(tasks: readonly WindowTask[]): Promise<WindowTask[]> {
-  const parts = groupBy(tasks, (task) => task.uniqueId_.slice(0, 2));
-  const byKey = (one: WindowTask, other: WindowTask) => (one.uniqueId_ < other.uniqueId_ ? -1 : 1);
-  const sorted = await mapInSteps(Object.keys(parts).sort(), (start) => parts[start]!.sort(byKey));
+/** In that in which the user chose them. A hundred thousand sorted at once would hold up the window. */
+async function inOrder(tasks: readonly WindowTask[]): Promise<WindowTask[]> {
+  // An id is the time, and how many tasks the run had made by then.
+  const parts = groupBy(tasks, (task) => task.firstId_.split('_')[0]!);
+  const countOf = (task: WindowTask) => Number(task.firstId_.split('_')[1]);
+  const byCount = (one: WindowTask, other: WindowTask) => countOf(one) - countOf(other);
+  const sorted = await mapInSteps(Object.keys(parts).sort(), (time) => parts[time]!.sort(byCount));
   return sorted.flat();
 }

@@ -30,6 +30,16 @@ export function queuesOf(transfers: Transfers): zvTaskQueue[] {
   return [uploadTaskQueue, wishQueue, downloadTaskQueue].filter((queue) => queue !== null);
 }
 
+/** Of all transfers: with those of the service, and those into the safebox. */
+export function countOf(
+  transfers: Transfers,
+  counted: 'getDoneCount' | 'getErrorCount' | 'getExecuteCount' | 'getProcessingCount',
+): number {
+  const { offlineTaskQueue: offline, safeboxTaskNode: group } = transfers;
+  const others = offline[counted]() + (group?.taskQueue_[counted]() ?? 0);
+  return queuesOf(transfers).reduce((sum, queue) => sum + queue[counted](), others);
+}
+
 /** All transfers in one word. */
 export function managerStateOf(transfers: Transfers): ManagerState {
   const { uploadTaskQueue: uploads, downloadTaskQueue: downloads } = transfers;
@@ -52,23 +62,11 @@ export function managerStateOf(transfers: Transfers): ManagerState {
   return transfers.spaceNotEnough ? 'spaceNotEnough' : 'error';
 }
 
-export function doneCountOf(transfers: Transfers): number {
-  const { uploadTaskQueue, downloadTaskQueue, offlineTaskQueue, safeboxTaskNode } = transfers;
-  const queues = [uploadTaskQueue, downloadTaskQueue, offlineTaskQueue];
-  const inGroup = safeboxTaskNode?.getDoneTaskCount() ?? 0;
-  return queues.reduce((sum, queue) => sum + (queue?.getDoneCount() ?? 0), inGroup);
-}
-
 /** How many are under way; "!" when none is and some have failed. */
 export function badgeOf(transfers: Transfers): string {
-  const group = transfers.safeboxTaskNode;
-  const offline = transfers.offlineTaskQueue;
-  let alive = offline.getProcessingCount() + (group?.getProcessingCount() ?? 0);
-  let failed = offline.getErrorCount() + (group?.getSubErrTaskCount() ?? 0);
-  for (const queue of queuesOf(transfers)) {
-    alive += queue.getAliveTaskCount();
-    failed += queue.getErrorCount();
-  }
-  if (alive === 0) return failed > 0 ? '!' : '';
+  const { offlineTaskQueue: offline, safeboxTaskNode: group } = transfers;
+  const others = offline.getProcessingCount() + (group?.taskQueue_.getProcessingCount() ?? 0);
+  const alive = queuesOf(transfers).reduce((sum, queue) => sum + queue.getAliveTaskCount(), others);
+  if (alive === 0) return countOf(transfers, 'getErrorCount') > 0 ? '!' : '';
   return alive >= MOST_COUNTED ? `${MOST_COUNTED}+` : String(alive);
 }

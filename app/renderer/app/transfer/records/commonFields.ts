@@ -23,7 +23,7 @@ export function commonFields(task: zvTask & { getFileNode(): FileNode }) {
     bizType_: task.getBizType(),
     destPathText_: task.getDestPathText(),
     completeTime_: task.completeTime_,
-    saveState_: task.getState(),
+    saveState_: task.getLastingState(),
     errorInfo_: { ret, msg },
   };
 }

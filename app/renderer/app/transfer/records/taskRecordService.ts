@@ -8,6 +8,8 @@ export interface TaskRecord {
   uniqueId_: string;
   /** Another one in each run. */
   id_?: string;
+  /** That of its first run. Older clients have stored none. */
+  firstId_?: string;
   bizType_?: string;
 }
 

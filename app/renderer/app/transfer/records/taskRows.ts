@@ -112,7 +112,7 @@ export class TaskRows {
 
 function recordsOf(tasks: readonly RecordedTask[]): TaskRecord[] {
   return tasks.map((task) => {
-    const record = task.toRecord();
+    const record = { ...task.toRecord(), firstId_: task.firstId_ };
     return task.getCategory() === 'safebox' ? sealed(record) : record;
   });
 }

@@ -14,7 +14,7 @@ export abstract class ParentTask extends zvTask {
   hasLostSubTask_: boolean;
   /** Something in it was skipped or taken out, however deep. */
   isPartial_: boolean;
-  protected readonly taskQueue_ = new zvTaskQueue();
+  readonly taskQueue_ = new zvTaskQueue();
   private childTasks_: zvTask[] = [];
 
   constructor(options: ParentOptions) {
@@ -76,20 +76,8 @@ export abstract class ParentTask extends zvTask {
     return this.childTasks_;
   }
 
-  getSubExecuteTasks(): zvTask[] {
-    return this.childTasks_.filter((child) => child.isExecute());
-  }
-
   getSubErrorTask(): zvTask[] {
     return this.childTasks_.filter((child) => child.isFail());
-  }
-
-  getSubPauseTask(): zvTask[] {
-    return this.childTasks_.filter((child) => child.isPause());
-  }
-
-  getSubDoneTask(): zvTask[] {
-    return this.childTasks_.filter((child) => child.isFinish());
   }
 
   getSubTotalTaskCount(): number {
@@ -115,14 +103,6 @@ export abstract class ParentTask extends zvTask {
 
   override isCutOff(): boolean {
     return super.isCutOff() || (this.isAlive() && this.taskQueue_.getCutOffCount() > 0);
-  }
-
-  getProcessingCount(): number {
-    return this.taskQueue_.getProcessingCount();
-  }
-
-  getExecuteCount(): number {
-    return this.taskQueue_.getExecuteCount();
   }
 
   /** Until the children are queued: what was known beforehand. */

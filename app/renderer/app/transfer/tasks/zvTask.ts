@@ -53,6 +53,10 @@ export function generateTaskID(): string {
 /** What every transfer has. Nothing of it is reactive: a list asks the tasks that it shows. */
 export abstract class zvTask extends Task {
   readonly id_ = generateTaskID();
+  /** The id in the run that made the task. It tells the order in which the user chose them. */
+  firstId_ = this.id_;
+  /** The user has told it to go on, which it does once the safebox is open. */
+  isAwaited_ = false;
   completeTime_: Date | '';
   protected name_: string;
   protected size_: number;
@@ -119,6 +123,22 @@ export abstract class zvTask extends Task {
       case TaskState.FAIL:
         return this.reject();
     }
+  }
+
+  override pause(): void {
+    this.setAwaited(false);
+    super.pause();
+  }
+
+  setAwaited(isAwaited: boolean): void {
+    if (isAwaited === this.isAwaited_) return;
+    this.isAwaited_ = isAwaited;
+    this.follower?.changed(this);
+  }
+
+  /** For its record: what is awaited goes on in the next run, too. */
+  getLastingState(): TaskState {
+    return this.isAwaited_ && this.isPause() ? TaskState.IDLE : this.getState();
   }
 
   isIdle(): boolean {
@@ -221,7 +241,7 @@ export abstract class zvTask extends Task {
   }
 
   getDestPathText(): string {
-    return this.bizType_ === 'upload' ? this.destPathText_ : this.destPath_;
+    return this.destPathText_ || this.destPath_;
   }
 
   /** A fraction between 0 and 1. */

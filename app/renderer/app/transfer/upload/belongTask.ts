@@ -12,15 +12,13 @@ export interface BelongInfo {
 interface BelongOptions {
   belongInfo: BelongInfo;
   state?: TaskState;
-  isAwaited?: boolean;
 }
 
 /** The uploads into the safebox: one row of the transfer list, with a queue of its own. */
 export class BelongTask extends ParentTask {
   private readonly belongInfo_: BelongInfo;
-  private isAwaited_: boolean;
 
-  constructor({ belongInfo, state, isAwaited = false }: BelongOptions) {
+  constructor({ belongInfo, state }: BelongOptions) {
     super({
       name: SAFEBOX_GROUP_NAME,
       destPath: SAFEBOX_GROUP_NAME,
@@ -30,21 +28,10 @@ export class BelongTask extends ParentTask {
       state,
     });
     this.belongInfo_ = belongInfo;
-    this.isAwaited_ = isAwaited;
   }
 
   getBelongInfo(): BelongInfo {
     return this.belongInfo_;
-  }
-
-  /** The user has not paused it: it goes on once the safebox is open, in this run or a later one. */
-  isAwaited(): boolean {
-    return this.isAwaited_ && this.isPause();
-  }
-
-  setAwaited(isAwaited: boolean): void {
-    this.isAwaited_ = isAwaited;
-    this.follower?.changed(this);
   }
 
   /** The child is queued at once, also when it comes from another group. */
@@ -59,7 +46,6 @@ export class BelongTask extends ParentTask {
 
   /** A group has nothing to prepare. */
   protected override enterState(state: TaskState, oldState: TaskState): void {
-    this.isAwaited_ = false;
     super.enterState(state, oldState);
     if (state === TaskState.PENDING) this.resolve();
   }

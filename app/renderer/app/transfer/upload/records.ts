@@ -1,7 +1,7 @@
 import type { FileNode } from '@shared/model/fileNode';
 import type { RecordedTask, TaskRecord } from '../records';
 import { commonFields } from '../records/commonFields';
-import { FolderTask, TaskState, type ParentTask } from '../tasks';
+import { FolderTask, type ParentTask } from '../tasks';
 import type { BelongTask } from './belongTask';
 import type { FileTask } from './fileTask';
 import { packChildren } from './packedTree';
@@ -56,7 +56,7 @@ export function recordBelongTask(group: BelongTask) {
     type_: group.getType(),
     name_: group.getName(),
     childTask_: recordChildren(group),
-    saveState_: group.isAwaited() ? TaskState.IDLE : group.getState(),
+    saveState_: group.getLastingState(),
   };
 }
 

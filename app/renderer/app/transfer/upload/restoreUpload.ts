@@ -61,8 +61,8 @@ function* restoreGroup(engine: UploadEngine, stored: Fields): Steps<BelongTask |
   const children = yield* restoreAll(engine, listOf(stored.childTask_), fields, true);
   if (children.length === 0) return undefined;
   const state = stateOf(stored, true);
-  const isAwaited = state !== stored.saveState_;
-  const group = new BelongTask({ belongInfo: { name: 'safebox' }, state, isAwaited });
+  const group = new BelongTask({ belongInfo: { name: 'safebox' }, state });
+  group.setAwaited(state !== stored.saveState_);
   group.addSubTasks(children);
   return group;
 }

@@ -1,5 +1,5 @@
 import type { RootState } from '@core/store';
-import type { ManagerState } from '@features/transfers';
+import { countOf, queuesOf, type ManagerState } from '@features/transfers';
 import { format } from '@shared/base/format';
 import type { zvTask, zvTaskQueue } from '@transfer/tasks';
 import { CUT_OFF, speedText } from './taskTexts';
@@ -17,28 +17,17 @@ export interface HeaderTexts {
 export function headerTexts(overall: ManagerState, manager: Manager, root: RootState): HeaderTexts {
   const {
     uploadTaskQueue: uploads,
-    wishQueue: wishes,
     downloadTaskQueue: downloads,
-    offlineTaskQueue: offline,
     safeboxTaskNode: group,
   } = manager;
-  const sum = (count: (source: Pick<zvTaskQueue, Counter>) => number) =>
-    [uploads, wishes, downloads, offline, group].reduce(
-      (total, source) => total + (source ? count(source) : 0),
-      0,
-    );
-  const unfinished = sum((source) => source.getExecuteCount());
-  const processing = sum((source) => source.getProcessingCount());
-  const failed =
-    [uploads, wishes, downloads, offline].reduce(
-      (total, queue) => total + (queue?.getErrorCount() ?? 0),
-      0,
-    ) + (group?.getSubErrTaskCount() ?? 0);
+  const unfinished = countOf(manager, 'getExecuteCount');
+  const processing = countOf(manager, 'getProcessingCount');
+  const failed = countOf(manager, 'getErrorCount');
   const info = `${processing === unfinished ? '' : `${processing}/`}${unfinished} 项任务进行中`;
   const upload = speedText((uploads?.getSpeed() ?? 0) + (group?.getSpeed() ?? 0));
   const download = speedText(downloads?.getSpeed() ?? 0);
   const isCutOff =
-    group?.isCutOff() || [uploads, downloads].some((queue) => queue && queue.getCutOffCount() > 0);
+    group?.isCutOff() || queuesOf(manager).some((queue) => queue.getCutOffCount() > 0);
   switch (overall) {
     case 'uploadReadying':
     case 'uploading':
@@ -64,8 +53,6 @@ export function headerTexts(overall: ManagerState, manager: Manager, root: RootS
       return {};
   }
 }
-
-type Counter = 'getExecuteCount' | 'getProcessingCount';
 
 function storageNotice(uploads: zvTaskQueue | null, { control, team }: RootState): string {
   if (control.diskMode === 'team') {

@@ -5,6 +5,7 @@ import { startTestWindow } from '@core/testWindow';
 import type { ListedTask } from '@features/transfers';
 import { resultCodes } from '@protocol/resultCodes';
 import { provideLeads, zvToast, type Leads } from '@shared/ui';
+import { OfflineTaskQueue } from '@transfer/offline';
 import { FILE_GRAPH, FolderTask, zvTask, zvTaskQueue, type TaskState } from '@transfer/tasks';
 import { headerTexts } from './headerTexts';
 import { leadOfTask } from './leadOfTask';
@@ -101,14 +102,22 @@ it.each([
   expect(top.isDone()).toBe(name === '重试');
 });
 
+function headerOf(state: 'spaceNotEnough' | 'uploading', uploadTaskQueue: zvTaskQueue) {
+  const others = {
+    wishQueue: null,
+    downloadTaskQueue: null,
+    offlineTaskQueue: new OfflineTaskQueue(),
+  };
+  const root = { control: { diskMode: 'person' } } as never;
+  return headerTexts(state, { ...others, uploadTaskQueue } as never, root);
+}
+
 it('says how much space those files need that have not arrived', async () => {
   const full = () => Promise.reject({ ret: resultCodes.noSpaceLeft, msg: '' });
   const uploadTaskQueue = new zvTaskQueue();
   uploadTaskQueue.addTask(folder(...files(7, done), folder(...files(2, done), ...files(3, full))));
   await vi.advanceTimersByTimeAsync(5000);
-  const root = { control: { diskMode: 'person' } } as never;
-  const { info } = headerTexts('spaceNotEnough', { uploadTaskQueue } as never, root);
-  expect(info).toBe('完成本次任务还需30 B空间');
+  expect(headerOf('spaceNotEnough', uploadTaskQueue).info).toBe('完成本次任务还需30 B空间');
 });
 
 it.each([
@@ -183,7 +192,7 @@ it('says that the service is away, and goes on when it is back', async () => {
   const uploadTaskQueue = new zvTaskQueue();
   uploadTaskQueue.addTask(top);
   await vi.advanceTimersByTimeAsync(700);
-  const { title } = headerTexts('uploading', { uploadTaskQueue } as never, {} as never);
+  const { title } = headerOf('uploading', uploadTaskQueue);
   const texts = [title, ...[top, ...top.getSubTasks()].map(textOf)];
   expect(texts).toEqual(Array(3).fill('网络连接失败，正在重试'));
   await vi.advanceTimersByTimeAsync(5000);

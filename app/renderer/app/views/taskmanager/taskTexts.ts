@@ -6,17 +6,23 @@ import { UploadWish } from '@transfer/upload';
 
 export const CUT_OFF = '网络连接失败，正在重试';
 
+const VERBS: Record<ReturnType<ListedTask['getBizType']>, '上传' | '下载'> = {
+  upload: '上传',
+  belong: '上传',
+  download: '下载',
+  offline: '下载',
+};
+
 /** What a task's row says of its state. */
 export function statusText(task: ListedTask): string {
-  const isDownload = task.getBizType() === 'download' || isOffline(task);
-  const verb = isDownload ? '下载' : '上传';
+  const verb = VERBS[task.getBizType()];
   if (!isOffline(task) && task.isCutOff()) return CUT_OFF;
   switch (task.getState()) {
     case TaskState.IDLE:
       return `等待${verb}`;
     case TaskState.PENDING:
       // A small file arrives in this state.
-      if (isDownload) return task.getSpeed() > 0 ? '下载中' : '';
+      if (verb === '下载' || isOffline(task)) return task.getSpeed() > 0 ? '下载中' : '';
       if (task.hasSubTask()) return '';
       if (task instanceof UploadWish) return task.paths ? '准备上传' : '正在读取';
       return `扫描中...${Math.floor(task.getScanProcessedPercent() * 100)}%`;
