@@ -51,6 +51,7 @@ function showResult(offlineInfo: ParsedLink): void {
   const { file_list: files = [], type, name } = offlineInfo;
   if (files.length === 0) return void store.dispatch('manager/loadOfflineTasks');
   const fileNodes = files.map((file) => new OfflineFileNode(file));
+  for (const node of fileNodes) node.setOfflineInfo(offlineInfo);
   openDialog(ZvOfflineResult, (finish: () => void) => ({
     rootNode: newDriveRoot(),
     fileNodes,

@@ -11,6 +11,7 @@ export type ParsedLink = CommandAnswer<'OdAddUrlTask'> & {
 /** A file of a parsed torrent or link, to be chosen or left out. */
 export class OfflineFileNode {
   private readonly _type: string;
+  private _offline_info: ParsedLink | undefined;
   private _selected = false;
 
   constructor(private readonly _ori_data: TorrentFile) {
@@ -21,6 +22,9 @@ export class OfflineFileNode {
   /** Exactly as it came: so it goes back when the file is chosen. */
   getOriData(): TorrentFile {
     return this._ori_data;
+  }
+  getTorrentIndex(): number | undefined {
+    return this._ori_data.torrent_index;
   }
   getSize(): number {
     return this._ori_data.filesize ?? 0;
@@ -33,6 +37,12 @@ export class OfflineFileNode {
   }
   getType(): string {
     return this._type;
+  }
+  setOfflineInfo(info: ParsedLink): void {
+    this._offline_info = info;
+  }
+  getOfflineInfo(): ParsedLink | undefined {
+    return this._offline_info;
   }
   setSelected(selected: boolean): void {
     this._selected = selected;

@@ -62,6 +62,9 @@ export class OfflineTask extends BaseTask {
     // Several files have come in a folder of their own.
     this._file_node = new FileNode(isFinished(record) && !file_id ? folder : file);
   }
+  getIcon(): string | undefined {
+    return this._file_node?.getType();
+  }
   getPdirKey(): string {
     return this._pdir_key;
   }

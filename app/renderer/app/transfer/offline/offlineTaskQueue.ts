@@ -71,6 +71,12 @@ export class OfflineTaskQueue extends Observable<Events> {
   getErrorCount(): number {
     return this.getErrorTasks().length;
   }
+  getPauseTasks(): OfflineTask[] {
+    return this._queue.filter((task) => task.isPause());
+  }
+  getProcessingTasks(): OfflineTask[] {
+    return this._queue.filter((task) => !task.isFail() && !task.isDone());
+  }
   getProcessingCount(): number {
     return this._queue.filter((task) => task.isAlive()).length;
   }

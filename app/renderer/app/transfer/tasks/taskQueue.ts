@@ -151,8 +151,16 @@ export class TaskQueue extends Observable<QueueEvents> implements TaskHolder {
     if (!this.series_) this.evaluate_(TaskQueueState.FAIL);
   }
 
+  getProcessingTasks(): zvTask[] {
+    return this.filter_((task) => task.isRunning());
+  }
+
   getErrorTasks(): zvTask[] {
     return this.filter_((task) => task.isFail());
+  }
+
+  getDoneTasks(): zvTask[] {
+    return this.filter_((task) => task.isDone());
   }
 
   getExecuteTasks(): zvTask[] {
@@ -161,6 +169,10 @@ export class TaskQueue extends Observable<QueueEvents> implements TaskHolder {
 
   getAliveTasks(): zvTask[] {
     return this.filter_((task) => task.isAlive());
+  }
+
+  getPauseTasks(): zvTask[] {
+    return this.filter_((task) => task.isPause());
   }
 
   getAliveAndPauseTasks(): zvTask[] {
