@@ -76,8 +76,20 @@ export abstract class ParentTask extends zvTask {
     return this.childTasks_;
   }
 
+  getSubExecuteTasks(): zvTask[] {
+    return this.childTasks_.filter((child) => child.isExecute());
+  }
+
   getSubErrorTask(): zvTask[] {
     return this.childTasks_.filter((child) => child.isFail());
+  }
+
+  getSubPauseTask(): zvTask[] {
+    return this.childTasks_.filter((child) => child.isPause());
+  }
+
+  getSubDoneTask(): zvTask[] {
+    return this.childTasks_.filter((child) => child.isFinish());
   }
 
   getSubTotalTaskCount(): number {
@@ -103,6 +115,14 @@ export abstract class ParentTask extends zvTask {
 
   override isCutOff(): boolean {
     return super.isCutOff() || (this.isAlive() && this.taskQueue_.getCutOffCount() > 0);
+  }
+
+  getProcessingCount(): number {
+    return this.taskQueue_.getProcessingCount();
+  }
+
+  getExecuteCount(): number {
+    return this.taskQueue_.getExecuteCount();
   }
 
   /** Until the children are queued: what was known beforehand. */
