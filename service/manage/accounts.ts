@@ -1,4 +1,4 @@
-import { sizeText } from '../pages/sizeText';
+import { sizeText } from '@base/sizeText';
 import type { Store } from '../store';
 import type { Account } from '../store/accounts';
 import { AccountStatus } from '../store/accountStates';

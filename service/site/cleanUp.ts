@@ -1,6 +1,6 @@
+import { sizeText } from '@base/sizeText';
 import { findFile } from '../commands/access';
 import { html, type Markup } from '../pages/html';
-import { sizeText } from '../pages/sizeText';
 import { AccountStatus } from '../store/accountStates';
 import { fileRow, fileTable } from './fileTable';
 import { showPage } from './layout';

@@ -1,5 +1,5 @@
+import { sizeText } from '@base/sizeText';
 import { html, join, shownName, type Markup } from '../pages/html';
-import { sizeText } from '../pages/sizeText';
 import { isFile, type Item } from '../rights';
 import { fileIcon, folderIcon } from './clientLook';
 
