@@ -1,4 +1,5 @@
 import { setTimeout as wait } from 'node:timers/promises';
+import { within } from '@base/functions';
 import {
   resultCodes,
   type CommandMessages,
@@ -162,8 +163,9 @@ function placeOfHead(context: CommandContext): SearchPlace {
   return { space: spaceOfHead(context, 'read').id, context };
 }
 
-function isSoonDone(work: Promise<void>): Promise<boolean> {
-  return Promise.race([work.then(() => true), wait(PATIENCE, false, { ref: false })]);
+function isSoonDone(work: Promise<void>): Promise<true | undefined> {
+  const done = work.then(() => true as const);
+  return within(done, PATIENCE);
 }
 
 /** A page goes on behind the last hit of the one before, whatever has come or gone since. */
