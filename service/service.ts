@@ -1,9 +1,9 @@
 import { createServer, type IncomingMessage, type ServerResponse } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import { join } from 'node:path';
-import { startResting } from '@resting/service';
 import { keepFromOthers } from '@base/keepFromOthers';
 import { noteAccepted } from '@base/socketOwner';
+import { startResting } from '@resting/service';
 import { SignIn, usualLifetimes, type TicketLifetimes } from './accounts/signIn';
 import { startArchives } from './archives';
 import { startPastDays } from './contents/pastDays';

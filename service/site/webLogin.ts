@@ -5,13 +5,7 @@ import type { AccountKind } from '../store/accounts';
 import { newTicket } from '../store/keys';
 import type { Ticket } from '../store/tickets';
 import { html, type Markup } from './html';
-import {
-  browserMachine,
-  setCookie,
-  signInBrowser,
-  signInNamed,
-  trustedAddress,
-} from './webSignIn';
+import { browserMachine, setCookie, signInBrowser, signInNamed, trustedAddress } from './webSignIn';
 import { problemLine, showPage, showPanel } from './layout';
 import { acknowledge, sendOn, type Routes, type Visit } from './visit';
 

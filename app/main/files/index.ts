@@ -5,5 +5,4 @@
  * there it can't even start a program. So files that people name are looked at by `callFor` of
  * `base/mounts.ts`, which has another program ask first, and none on a server is opened: `readFar` reads it.
  */
-export { cloudPath, CloudNameError, localName } from './cloudPath';
-export { FileService, type FileServiceParts } from './fileService';
+export { FileService } from './fileService';
