@@ -53,7 +53,7 @@ interface Claim {
 type OwnClaim = Claim & { name: string };
 
 /** The user, or another program, has moved it: nothing is made anew beside it unasked. */
-export class FolderMovedError extends Error {
+class FolderMovedError extends Error {
   readonly code = -8009;
   /** As windows know it. */
   readonly ret = this.code;
