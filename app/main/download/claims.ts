@@ -7,7 +7,7 @@ import { callFor, ServerAwayError } from '@base/mounts';
 import { digestOfFile } from '@native/api/digest';
 import type { DownloadEngine } from '@native/api/download';
 import { loggerService } from '../common';
-import { localFolderName, localName, placeOf, splitName } from '../files/cloudPath';
+import { localFolderName, localName, placeOf, splitName } from '../files/localName';
 import { ClaimFile } from './claimFile';
 
 /** Of a download's file, and of its temporary files. */
