@@ -15,10 +15,10 @@ export function memorize<Value>(factory: () => Value): () => Value {
 }
 
 /** Gives every wait an end: the promise's result, or `otherwise` once the time has passed. */
-export function within<Value, Fallback>(
+export function within<Value, Fallback = undefined>(
   promise: Promise<Value>,
   milliseconds: number,
-  otherwise: () => Fallback,
+  otherwise = (): Fallback => undefined as Fallback,
 ): Promise<Value | Fallback> {
   return new Promise((resolve, reject) => {
     const timer = setTimeout(() => {

@@ -29,7 +29,6 @@ import { startOffline } from './offline';
 import { takeOrders } from './orders';
 import { Outbox } from './outbox';
 import { Outside } from './outside';
-import { startPages } from './pages';
 import type { ServiceCore, ServicePart } from './part';
 import { startPromotions } from './promotions';
 import { Readers } from './readers';
@@ -134,7 +133,7 @@ export async function startService(options: ServiceOptions): Promise<Service> {
     log,
   };
   const transfer = startTransfer(core);
-  const addressParts = [transfer, startPages(core)];
+  const addressParts = [transfer, startSite(core)];
   const deliveries = startDeliveries(core);
   const parts: ServicePart[] = [
     ...startDrive(core),
@@ -150,7 +149,6 @@ export async function startService(options: ServiceOptions): Promise<Service> {
     startViewer(core),
     startDocuments(core),
     startAppeals(core),
-    startSite(core),
     startPromotions(core),
     startUpdates(core),
     startNotes(core),

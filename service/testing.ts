@@ -146,7 +146,7 @@ export async function browserCookie({ address }: Service, { tickets }: TestUser)
   return jump.headers.get('set-cookie')!.split(';')[0];
 }
 
-export async function sendCommand<Name extends CommandName>(
+async function sendCommand<Name extends CommandName>(
   address: string,
   authorization: string,
   name: Name,

@@ -1,7 +1,7 @@
 import { randomUUID } from 'node:crypto';
 import { createServer } from 'node:http';
 import type { AddressInfo } from 'node:net';
-import { setTimeout as delay } from 'node:timers/promises';
+import { within } from '@base/functions';
 import { isOfAnotherUser } from '@base/socketOwner';
 
 /** The browser may be slow to start, and its user may load the page anew while that is on its way. */
@@ -30,7 +30,7 @@ export function handOver(address: string): Promise<string> {
     response.end(() => server.emit('fetched'));
   });
   const fetched = new Promise((resolve) => server.once('fetched', resolve));
-  const started = Promise.race([fetched, delay(BROWSER_STARTS_WITHIN)]);
+  const started = within(fetched, BROWSER_STARTS_WITHIN);
   allFetched = allFetched.then(() => started);
   setTimeout(() => server.close(), ANSWERS_FOR).unref();
   return new Promise((resolve) => {

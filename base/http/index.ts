@@ -8,7 +8,7 @@
  */
 export { readText } from './bodies';
 export { ProxyFailure, Silence, wasCut } from './failures';
-export { HttpClient, type HttpClientOptions, type HttpRequest } from './httpClient';
+export { HttpClient } from './httpClient';
 export { isOfLostService, KEPT_SERVICE, shunReplacedService } from './keptService';
 export { proxyFor, proxyHeaders, readProxy, type Proxy } from './proxy';
 export { openTunnel } from './tunnel';

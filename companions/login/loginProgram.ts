@@ -1,3 +1,4 @@
+import { within } from '@base/functions';
 import type { CompanionConnection, CompanionRequest } from '@protocol/frames/companionConnection';
 import { IPCMessageCommand, IPCMessageType } from '@protocol/frames/ipcMessage';
 import { frontCodes, refreshFailures } from '@protocol/frames/loginRecords';
@@ -203,7 +204,7 @@ export class LoginProgram {
     if (!session) return false;
     memory.leave(session);
     const wasAlive = this.signOut(session).catch(() => true);
-    return Promise.race([wasAlive, wait(SIGN_OUT_PATIENCE).then(() => true)]);
+    return within(wasAlive, SIGN_OUT_PATIENCE, () => true);
   }
 
   /** Answers false when the session had already ended. Rejects when the service is out of reach. */
@@ -237,8 +238,4 @@ export class LoginProgram {
     await this.parts.connection.close();
     this.parts.end();
   }
-}
-
-function wait(milliseconds: number): Promise<void> {
-  return new Promise((resolve) => setTimeout(resolve, milliseconds));
 }

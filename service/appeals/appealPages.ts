@@ -1,4 +1,4 @@
-import { html, join, type Markup } from '../pages/html';
+import { html, join, type Markup } from '../site/html';
 import type { Appeal } from './appeals';
 
 export const LONGEST_REASON = 1000;

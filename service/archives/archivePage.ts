@@ -1,7 +1,7 @@
 import { compareNames } from '@base/compareNames';
+import { sizeText } from '@base/sizeText';
 import { DEEPEST_FOLDER } from '../commands/limits';
-import { html, join, shownName, type Markup } from '../pages/html';
-import { sizeText } from '../pages/sizeText';
+import { html, join, shownName, type Markup } from '../site/html';
 import { fileIcon, folderIcon } from '../site/clientLook';
 import type { ArchiveContent } from './archiveContent';
 

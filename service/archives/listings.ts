@@ -1,4 +1,4 @@
-import { setTimeout as wait } from 'node:timers/promises';
+import { within } from '@base/functions';
 import {
   resultCodes,
   type ArchiveList,
@@ -49,7 +49,7 @@ export class Listings {
   private listSoon(asker: Asker, file: DriveFile): Promise<ArchiveList | undefined> {
     const name = `${asker} ${file.sha}`;
     const reading = this.recent.get(name) ?? this.read(name, asker, file.sha);
-    return Promise.race([reading, wait(PATIENCE, undefined, { ref: false })]);
+    return within(reading, PATIENCE);
   }
 
   private read(name: string, asker: Asker, sha: string): Promise<ArchiveList> {

@@ -20,7 +20,7 @@ export function placeIn(context: CommandContext, folder: Folder): Place {
   return { key: folder.key, parentKey: parentKeyOf(context, folder), inboxKey };
 }
 
-export function parentKeyOf(context: CommandContext, folder: Folder): string {
+function parentKeyOf(context: CommandContext, folder: Folder): string {
   if (folder.parent !== null) return context.store.folders.byId(folder.parent)!.key;
   return context.store.spaces.byId(folder.space)!.root_key;
 }

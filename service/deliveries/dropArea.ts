@@ -1,4 +1,4 @@
-import { html, type Markup } from '../pages/html';
+import { html, type Markup } from '../site/html';
 import { dropScript } from './dropScript';
 import { dropStyle } from './dropStyle';
 

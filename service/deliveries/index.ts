@@ -9,7 +9,6 @@ import { LONGEST_SENDER } from './dropArea';
 import { PIECE_SIZE } from './dropScript';
 
 export { dropArea, dropPage } from './dropArea';
-export type { Destination } from './deliveries';
 
 export interface DeliveryPart extends ServicePart {
   /** Answers the request by which a page with a `dropArea` announces a file. */

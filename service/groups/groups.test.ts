@@ -1,9 +1,9 @@
 import { hash } from 'node:crypto';
 import { beforeEach, expect, it, onTestFinished, vi } from 'vitest';
 import { resultCodes } from '@protocol';
+import { AccountStatus } from '@protocol/accountStatus';
 import { packed } from '../../tests/samples/archives';
 import { photo } from '../../tests/samples/photos';
-import { AccountStatus } from '../store/accountStates';
 import { browserCookie, post, startTestService, type TestService, type TestUser } from '../testing';
 import { addGroup, type TestGroup } from './testing';
 

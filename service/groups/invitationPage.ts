@@ -1,6 +1,6 @@
 import { resultCodes, resultText } from '@protocol';
-import { html } from '../pages/html';
-import { browserAccount } from '../pages/webSignIn';
+import { html } from '../site/html';
+import { browserAccount } from '../site/webSignIn';
 import { joinChoice, showGreeting } from '../site/greeting';
 import { showMessage } from '../site/layout';
 import { sendOn, type Visit } from '../site/visit';

@@ -1,6 +1,6 @@
 import { resultCodes } from '@protocol';
 import { dropArea, dropPage } from '../deliveries';
-import { html } from '../pages/html';
+import { html } from '../site/html';
 import { Refusal } from '../refusal';
 import { avatar } from '../site/avatar';
 import { showOutcome, showPage } from '../site/layout';

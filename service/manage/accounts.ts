@@ -1,7 +1,7 @@
-import { sizeText } from '../pages/sizeText';
+import { sizeText } from '@base/sizeText';
+import { AccountStatus } from '@protocol/accountStatus';
 import type { Store } from '../store';
 import type { Account } from '../store/accounts';
-import { AccountStatus } from '../store/accountStates';
 import type { Steps } from '../store/commits';
 import { ITEMS_OF_STEP } from '../store/folders';
 import type { Space } from '../store/spaces';

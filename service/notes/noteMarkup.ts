@@ -1,4 +1,4 @@
-import { html, join, Markup } from '../pages/html';
+import { html, join, Markup } from '../site/html';
 import { markdownMarkup } from './markdownMarkup';
 import { NoteType } from './noteItems';
 import { decodeEntities, wordsOf } from './wordsOf';

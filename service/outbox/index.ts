@@ -1,2 +1,2 @@
-export { isMailAddress, isPhoneNumber, Outbox, plainReceiver, type Mail } from './outbox';
+export { isMailAddress, isPhoneNumber, Outbox, plainReceiver } from './outbox';
 export { VerifyCodes } from './verifyCodes';

@@ -3,7 +3,7 @@ import { join } from 'node:path';
 import { freshFolder } from '../freshFolder';
 import { HttpError } from '../http/bodies';
 import { HeldMemory } from '../http/heldMemory';
-import type { LongMarkup } from '../pages/html';
+import type { LongMarkup } from '../site/html';
 import { newKey } from '../store/keys';
 import { lacksDiskRoom } from '../transfer/diskRoom';
 

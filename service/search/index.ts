@@ -14,7 +14,7 @@ import { Indexing } from './indexing';
 import { PictureReading } from './pictureReading';
 import { searchCommands } from './searchCommands';
 
-export { SearchAreas, type HitSource, type SearchPlace } from './searchAreas';
+export { SearchAreas } from './searchAreas';
 
 /** The search by names, by texts in documents and pictures, and by the tags of pictures. */
 export function startSearch(core: ServiceCore, restBeforeReading: number): ServicePart {

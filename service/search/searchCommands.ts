@@ -1,4 +1,5 @@
 import { setTimeout as wait } from 'node:timers/promises';
+import { within } from '@base/functions';
 import {
   resultCodes,
   type CommandMessages,
@@ -35,7 +36,7 @@ const TIPS = 5;
 
 /**
  * Clients ask for all types at once, and the user waits for the names: the others begin once those are found.
- * They look for that so often, in milliseconds. The question for the names may come a little later than theirs.
+ * The question for the names may come so many milliseconds later than theirs.
  */
 const PAUSE_FOR_NAMES = 30;
 
@@ -48,13 +49,13 @@ export function searchCommands(
   pictures: PictureReading,
   indexing: Indexing,
 ): SlowCommands {
-  const nameSearches = new Set<string>();
+  const nameSearches = new Map<string, Promise<unknown>>();
   return {
     async FileSearchbyKeyWord(caller, request) {
       const key = `${caller.session} ${request.keyword}`;
       if (request.type) {
-        do await wait(PAUSE_FOR_NAMES);
-        while (nameSearches.has(key));
+        await wait(PAUSE_FOR_NAMES);
+        await nameSearches.get(key);
       }
       const { space, context } = caller.store.transaction(() =>
         request.location === SAFEBOX ? areas.safebox(caller) : placeOfHead(caller),
@@ -71,9 +72,10 @@ export function searchCommands(
 
       switch (keyword && (request.type ?? SearchType.names)) {
         case SearchType.names: {
-          nameSearches.add(key);
           const answer = hitsByName(context, query, sources, places);
-          return answer.finally(() => nameSearches.delete(key));
+          const forget = () => nameSearches.delete(key);
+          nameSearches.set(key, answer.then(forget, forget));
+          return answer;
         }
         case SearchType.documentTexts: {
           const isReady = await isSoonDone(documents.readAll(space));
@@ -161,8 +163,9 @@ function placeOfHead(context: CommandContext): SearchPlace {
   return { space: spaceOfHead(context, 'read').id, context };
 }
 
-function isSoonDone(work: Promise<void>): Promise<boolean> {
-  return Promise.race([work.then(() => true), wait(PATIENCE, false, { ref: false })]);
+function isSoonDone(work: Promise<void>): Promise<true | undefined> {
+  const done = work.then(() => true as const);
+  return within(done, PATIENCE);
 }
 
 /** A page goes on behind the last hit of the one before, whatever has come or gone since. */

@@ -4,13 +4,13 @@ import {
   type ZyvoShareAddV2MsgReq,
   type ZyvoShareTraceInfoListMsgRsp,
 } from '@protocol';
+import { AccountStatus } from '@protocol/accountStatus';
 import { may, requireFile, requireFolder, spaceOfHead } from '../commands/access';
 import type { CommandContext, Commands } from '../commands/command';
 import { mapInSteps } from '../commands/inSteps';
 import { requireNote } from '../notes/noteCommands';
 import { Refusal } from '../refusal';
 import { isFile, type Item } from '../rights';
-import { AccountStatus } from '../store/accountStates';
 import { ActivityAction } from '../store/activity';
 import type { Share, ShareUse } from '../store/shares';
 import type { Space } from '../store/spaces';

@@ -1,6 +1,6 @@
 import { askerOf } from '../asker';
 import { answer, HttpError } from '../http/bodies';
-import { browserAccount } from '../pages/webSignIn';
+import { browserAccount } from '../site/webSignIn';
 import type { Routes } from '../site/visit';
 
 const LONGEST_DATA = 1024;

@@ -1,5 +1,5 @@
 import { personColour } from '@base/personColour';
-import { html, type Markup } from '../pages/html';
+import { html, type Markup } from './html';
 
 /** Stands beside a person's name. */
 export function avatar(nickname: string): Markup {

@@ -1,7 +1,7 @@
+import { sizeText } from '@base/sizeText';
+import { AccountStatus } from '@protocol/accountStatus';
 import { findFile } from '../commands/access';
-import { html, type Markup } from '../pages/html';
-import { sizeText } from '../pages/sizeText';
-import { AccountStatus } from '../store/accountStates';
+import { html, type Markup } from './html';
 import { fileRow, fileTable } from './fileTable';
 import { showPage } from './layout';
 import { forDriveOwners, type Member } from './member';

@@ -2,8 +2,8 @@ import { readFileSync } from 'node:fs';
 import { readFile } from 'node:fs/promises';
 import { typeOfEnding } from '@base/fileKinds';
 import { answer, HttpError } from '../http/bodies';
-import { html, type Markup } from '../pages/html';
 import { extensionOf } from '../store/libraries';
+import { html, type Markup } from './html';
 import type { Routes } from './visit';
 
 /** Beside the sources and beside the built program. */

@@ -1,6 +1,6 @@
 import { RECYCLE_BIN_DAYS } from '../commands/limits';
-import { html, join, type Markup } from '../pages/html';
 import { DELAY_DAYS } from '../store/accountStates';
+import { html, join, type Markup } from './html';
 import { showPage, showPanel } from './layout';
 import { sendOn, type Routes, type Visit } from './visit';
 

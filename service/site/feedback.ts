@@ -1,7 +1,7 @@
 import type { IncomingMessage } from 'node:http';
 import { cookiesNamed } from '../http/cookies';
-import { html, join, type Markup } from '../pages/html';
-import { browserAccount, setCookie } from '../pages/webSignIn';
+import { html, join, type Markup } from './html';
+import { browserAccount, setCookie } from './webSignIn';
 import { problemLine, showPage, showPanel } from './layout';
 import { acknowledge, type Routes, type Visit } from './visit';
 

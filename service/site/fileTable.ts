@@ -1,6 +1,6 @@
-import { html, join, shownName, type Markup } from '../pages/html';
-import { sizeText } from '../pages/sizeText';
+import { sizeText } from '@base/sizeText';
 import { isFile, type Item } from '../rights';
+import { html, join, shownName, type Markup } from './html';
 import { fileIcon, folderIcon } from './clientLook';
 
 interface RowParts {

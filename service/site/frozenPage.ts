@@ -1,5 +1,5 @@
-import { html } from '../pages/html';
 import { DELAY_DAYS } from '../store/accountStates';
+import { html } from './html';
 import { spaceMeter } from './cleanUp';
 import { callClient, openOutside, problemLine, showPanel } from './layout';
 import { forMembers } from './member';

@@ -1,4 +1,4 @@
-import { html, type Markup } from '../pages/html';
+import { html, type Markup } from './html';
 import { showPage } from './layout';
 import { registrationForm } from './registration';
 import type { Visit } from './visit';

@@ -6,8 +6,8 @@ import {
   type LongMarkup,
   type Markup,
   type PageExtras,
-} from '../pages/html';
-import { browserAccount } from '../pages/webSignIn';
+} from './html';
+import { browserAccount } from './webSignIn';
 import { GUARD_FORMS, HIDE_CALLS, SEND_ONCE } from './panelForms';
 import { siteStyle } from './style';
 import type { Visit } from './visit';

@@ -2,11 +2,11 @@ import { hash } from 'node:crypto';
 import type { Actor } from '../commands/command';
 import { checkPassword } from '../commands/independentPassword';
 import { HttpError } from '../http/bodies';
-import { html } from '../pages/html';
-import { browserCaller, PROOF_COOKIE } from '../pages/browserCaller';
-import { setCookie } from '../pages/webSignIn';
 import { Refusal } from '../refusal';
 import type { Account } from '../store/accounts';
+import { html } from './html';
+import { browserCaller, PROOF_COOKIE } from './browserCaller';
+import { setCookie } from './webSignIn';
 import { problemLine, showPage } from './layout';
 import { sendOn, type Visit } from './visit';
 

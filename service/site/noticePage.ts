@@ -1,5 +1,5 @@
-import { html } from '../pages/html';
-import { browserAccount } from '../pages/webSignIn';
+import { html } from './html';
+import { browserAccount } from './webSignIn';
 import { callClient, openOutside, showMessage, showPanel } from './layout';
 import type { Routes } from './visit';
 

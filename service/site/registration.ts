@@ -1,7 +1,7 @@
 import { SignInError, signInErrors } from '../accounts/signIn';
 import { networkOf } from '../http/networkOf';
-import { html, type Markup } from '../pages/html';
-import { signInBrowser, trustedAddress } from '../pages/webSignIn';
+import { html, type Markup } from './html';
+import { signInBrowser, trustedAddress } from './webSignIn';
 import { keep, recall } from './carryOutOnce';
 import { problemLine, showPage } from './layout';
 import { sendOn, type Routes, type Visit } from './visit';

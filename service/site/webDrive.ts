@@ -1,7 +1,7 @@
 import { findFile, findFolder, knownPath, may } from '../commands/access';
-import { html, join, type Markup } from '../pages/html';
 import type { Folder } from '../store/folders';
 import { checkVersion, sendContent } from '../transfer/sendContent';
+import { html, join, type Markup } from './html';
 import { fileRow, fileTable, pageTurner } from './fileTable';
 import { showMessage, showPage } from './layout';
 import { forDriveOwners, type Member } from './member';

@@ -1,17 +1,11 @@
 import { SignInError } from '../accounts/signIn';
 import { networkOf } from '../http/networkOf';
 import { ownProof } from '../http/ownProof';
-import { html, type Markup } from '../pages/html';
-import {
-  browserMachine,
-  setCookie,
-  signInBrowser,
-  signInNamed,
-  trustedAddress,
-} from '../pages/webSignIn';
 import type { AccountKind } from '../store/accounts';
 import { newTicket } from '../store/keys';
 import type { Ticket } from '../store/tickets';
+import { html, type Markup } from './html';
+import { browserMachine, setCookie, signInBrowser, signInNamed, trustedAddress } from './webSignIn';
 import { problemLine, showPage, showPanel } from './layout';
 import { acknowledge, sendOn, type Routes, type Visit } from './visit';
 

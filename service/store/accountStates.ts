@@ -1,9 +1,8 @@
 import type { SpaceCleanInfoMsg } from '@protocol';
+import { AccountStatus } from '@protocol/accountStatus';
 import type { Accounts } from './accounts';
 import type { Database } from './database';
 import type { Spaces } from './spaces';
-
-export const AccountStatus = { normal: 0, cleanup: 1, frozen: 2, reset: 3 } as const;
 
 export const DELAY_DAYS = 7;
 const DAY = 24 * 60 * 60 * 1000;

@@ -1,10 +1,10 @@
+import { within } from '@base/functions';
 /**
  * Work that outlasts its command: `core.tasks.define(name, { parallel, run })` answers the queue by which
  * commands `start`, `find`, `retry` and `forget` it. After a restart `run` comes again with what it last
  * gave to `task.note`. It works in `task.folder` and hands results to `core.intake.take`, noting each in
  * `alongside`, so that none comes twice.
  */
-import { setTimeout as wait } from 'node:timers/promises';
 import type { TaskKind } from './task';
 import { TaskQueue, type TaskGround } from './taskQueue';
 
@@ -41,6 +41,6 @@ export class TaskRunner {
 
   async close(): Promise<void> {
     const closed = Promise.all([...this.queues.values()].map((queue) => queue.close()));
-    await Promise.race([closed, wait(PATIENCE, undefined, { ref: false })]);
+    await within(closed, PATIENCE);
   }
 }

@@ -1,6 +1,6 @@
 import { resultCodes } from '@protocol';
 import { isPhoneNumber } from '../outbox';
-import { html } from '../pages/html';
+import { html } from '../site/html';
 import { Refusal } from '../refusal';
 import { showGreeting } from '../site/greeting';
 import { carryOutOnce } from '../site/carryOutOnce';

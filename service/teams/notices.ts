@@ -8,7 +8,7 @@ import { TeamLevel } from '../store/teams';
 import { requireManagedTeam, requireTeam } from './access';
 import { checkFreePlaces } from './memberCommands';
 
-export { NoticeType, type NewNotice } from '../store/teamNotices';
+export { NoticeType } from '../store/teamNotices';
 
 const PAGE_SIZE = 50;
 const MOST_OF_A_PAGE = 200;

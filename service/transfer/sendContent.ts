@@ -138,7 +138,7 @@ function encodeName(name: string): string {
 }
 
 /** One range as browsers and download programs send it; anything else gets the whole file. */
-export function readRange(
+function readRange(
   header: string | undefined,
   size: number,
 ): { from: number; to: number } | 'outside' | undefined {

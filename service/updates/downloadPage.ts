@@ -1,7 +1,7 @@
 import { load } from 'js-yaml';
 import { readdir, readFile } from 'node:fs/promises';
 import { join } from 'node:path';
-import { html, join as joinMarkup, type Markup } from '../pages/html';
+import { html, join as joinMarkup, type Markup } from '../site/html';
 import { showOutcome, showPage } from '../site/layout';
 import type { Visit } from '../site/visit';
 

@@ -10,7 +10,7 @@ import {
   shownName,
   type LongMarkup,
   type Markup,
-} from '../pages/html';
+} from '../site/html';
 import type { ServiceCore } from '../part';
 import { Unreadable } from '../readers';
 import type { DriveFile } from '../store/files';

@@ -1,5 +1,5 @@
 import { watermarkTile } from '@base/watermarkTile';
-import { html, type Markup } from '../pages/html';
+import { html, type Markup } from '../site/html';
 
 /** The text all over the page, above everything and out of the pointer's way. */
 export function watermarkLayer(text: string): Markup {

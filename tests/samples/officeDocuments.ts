@@ -3,7 +3,7 @@ import PptxGenJS from 'pptxgenjs';
 import writeXlsxFile from 'write-excel-file/node';
 import { photo } from './photos';
 
-export const HOSTILE_TEXT = '<script>alert(1)</script>';
+const HOSTILE_TEXT = '<script>alert(1)</script>';
 
 /** With a link to the web and one that would run. */
 export function wordDocument(): Promise<Buffer> {

@@ -1,3 +1,3 @@
 /** The application object: menus, tray, main window, modal web pages, and every way out. */
 export { parseJsApi } from './jsApi';
-export { ZyvoApp, type ZyvoAppParts } from './zyvoApp';
+export { ZyvoApp } from './zyvoApp';

@@ -254,7 +254,7 @@ export class ZyvoApp extends Disposable {
       logger.error(`[app] the login program did not switch the account: ${String(error)}`);
     });
     this.hideWindow_();
-    await within(answered, LONGEST_LOGOUT, () => undefined);
+    await within(answered, LONGEST_LOGOUT);
     await this.startAnew_();
   }
 

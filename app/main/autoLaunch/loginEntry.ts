@@ -66,7 +66,7 @@ function registryEntry(command: string[]): LoginEntry {
   };
 }
 
-export function desktopEntry(command: string[]): string {
+function desktopEntry(command: string[]): string {
   return `[Desktop Entry]\nType=Application\nName=${NAME}\nExec=${desktopCommand(command)}\n`;
 }
 

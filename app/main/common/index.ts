@@ -1,8 +1,8 @@
 /** What every area of the main process builds on: places, logs, assertions, small helpers. */
 export { assert } from './assert';
 export { green, lightblue, yellow } from './colours';
-export { Disposable, isDisposable, toDisposable, type DisposableItem } from './disposable';
-export { Enviroment, enviroment, type PlatformFacts } from '@base/client/enviroment';
+export { Disposable, toDisposable } from './disposable';
+export { Enviroment, enviroment } from '@base/client/enviroment';
 export { errorWrap, isNetDomainError } from './errors';
 export {
   EXTERNAL_REQUEST,
@@ -10,10 +10,10 @@ export {
   EXTERNAL_REQUEST_PLAYVIDEO,
 } from './externalRequest';
 export { delay, memorize, within } from '@base/functions';
-export { logger, loggerService, type Logger, type LogLevel } from '@base/log/loggerService';
+export { logger, loggerService, type LogLevel } from '@base/log/loggerService';
 export { withoutSecrets } from '@base/log/withoutSecrets';
 export { endProcess, findProcesses, killProcessByName, type FoundProcess } from './processes';
 export { addRelaunchOptions, relaunchOptions, RelaunchOptions } from './relaunchOptions';
 export { execPath, requireExpr } from '@base/client/runtimeModules';
-export { path2norm, path2unix, shellQuoted, sprintf } from '@base/text';
+export { path2norm, path2unix, shellQuoted } from '@base/text';
 export { takeProxyFrom, toProxy, webClient } from './webClient';

@@ -2,30 +2,19 @@
 import { ipcInteraction } from './ipcInteraction';
 import { shellUpload } from './shellUpload';
 
-export { channelPath, companionProgram, type ChannelName } from '@protocol/frames/channels';
-export { connectCompanionHost, type CompanionHost } from './companionHost';
+export { channelPath, companionProgram } from '@protocol/frames/channels';
+export { connectCompanionHost } from './companionHost';
 export {
   IPCInteraction,
   ipcInteraction,
   LoginProgramSilent,
   SessionRefused,
   toProxyRecord,
-  type Notification,
   type SignInResult,
 } from './ipcInteraction';
-export {
-  IPCMessage,
-  IPCMessageCommand,
-  IPCMessageFlag,
-  IPCMessageType,
-} from '@protocol/frames/ipcMessage';
+export { IPCMessageCommand, IPCMessageType } from '@protocol/frames/ipcMessage';
 export { IPCService, type Reply } from './ipcService';
-export type {
-  LoginFailure,
-  NetProxyData,
-  SignInData,
-  TicketData,
-} from '@protocol/frames/loginRecords';
+export type { SignInData } from '@protocol/frames/loginRecords';
 export { ShellUpload, shellUpload } from './shellUpload';
 
 /** Called first thing, so that the login program comes up while the client still loads. */

@@ -7,7 +7,7 @@ import { callFor, ServerAwayError } from '@base/mounts';
 import { digestOfFile } from '@native/api/digest';
 import type { DownloadEngine } from '@native/api/download';
 import { loggerService } from '../common';
-import { localFolderName, localName, placeOf, splitName } from '../files/cloudPath';
+import { localFolderName, localName, placeOf, splitName } from '../files/localName';
 import { ClaimFile } from './claimFile';
 
 /** Of a download's file, and of its temporary files. */
@@ -53,7 +53,7 @@ interface Claim {
 type OwnClaim = Claim & { name: string };
 
 /** The user, or another program, has moved it: nothing is made anew beside it unasked. */
-export class FolderMovedError extends Error {
+class FolderMovedError extends Error {
   readonly code = -8009;
   /** As windows know it. */
   readonly ret = this.code;

@@ -11,7 +11,7 @@ import type {
 } from '@bridge';
 import { loadDownloadEngine, type DownloadEngine, type DownloadTask } from '@native/api/download';
 import { enviroment, loggerService, path2norm } from '../common';
-import { CloudNameError } from '../files/cloudPath';
+import { CloudNameError } from '../files/localName';
 import { ProgressBatch, systemFacts } from '../upload';
 import { Claims, type Target } from './claims';
 

@@ -8,7 +8,7 @@ import { callFor, ServerAwayError } from '@base/mounts';
 import { digestOfFile } from '@native/api/digest';
 import type { Dialogs, ShellWindow, System } from '@shell/api';
 import { enviroment, logger } from '../common';
-import { localFolderName, placeOf } from './cloudPath';
+import { localFolderName, placeOf } from './localName';
 import { mayBeOnlyCopy, setUploadedCopies } from './editedCopies';
 import { EditWatch } from './editWatch';
 import { measure, trim } from './folderSpace';

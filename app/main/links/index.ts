@@ -4,7 +4,7 @@
  *
  * The system hands a link to the client as a start argument. It goes through the steps of its method (whose
  * account it is, how often it came) and to the main window as `EXTERNAL_REQUEST`, once the window's store
- * says `manager.ready`. `service/pages/clientLink.ts` makes them for web pages. Everybody on the machine can
+ * says `manager.ready`. `service/site/clientLink.ts` makes them for web pages. Everybody on the machine can
  * read the browser's command line, so a page that opens signed in is fetched by `app/shell/handOver.ts`, with a
  * ticket that counts once.
  */

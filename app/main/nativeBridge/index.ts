@@ -3,7 +3,6 @@
  * client, the user signs in again on a panel of the main window; everything stays there behind it, and all
  * commands wait for that.
  */
-export type { LoginFailureRecord } from './loginRecord';
 export { NativeBridge, type NativeBridgeParts } from './nativeBridge';
 export { signInOfPage } from './signInOfPage';
-export { verifyHttpProxy, type VerifyProxy } from './verifyHttpProxy';
+export { verifyHttpProxy } from './verifyHttpProxy';

@@ -1,3 +1,3 @@
 /** What the main process shows and reports through the main window. */
-export { RenderNotice, type NoticeChoice } from './renderNotice';
+export { RenderNotice } from './renderNotice';
 export { ReportService } from './reportService';

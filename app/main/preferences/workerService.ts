@@ -61,7 +61,7 @@ export class WorkerService {
     if (window && !window.isDestroyed) {
       const closed = new Promise<void>((resolve) => window.once('closed', resolve));
       window.destroy();
-      await within(closed, LONGEST_CLOSE, () => undefined);
+      await within(closed, LONGEST_CLOSE);
     }
     this.end_();
   }

@@ -1,13 +1,11 @@
 /** Requests to the drive: typed calls through the core SDK, raw commands, and their results. */
-export { build } from './build';
-export { DiskInvoker, type CookieStore } from './diskInvoker';
-export { RelqAppType, RelqLoginInfoType, RelqLoginType } from './enumerations';
+export { DiskInvoker } from './diskInvoker';
+export { RelqLoginInfoType, RelqLoginType } from './enumerations';
 export { FeedInvoker } from './feedInvoker';
 export { NoteInvoker } from './noteInvoker';
-export { ProtobufPacker } from './protobufPacker';
-export { RelqRequest, type RelqContext } from './relqRequest';
+export { RelqRequest } from './relqRequest';
 export { SdkReadbale } from './sdkReadbale';
-export { SDKRequest, type SdkContext } from './sdkRequest';
-export { SDKService, type Tickets } from './sdkService';
+export { SDKRequest } from './sdkRequest';
+export { SDKService } from './sdkService';
 export { TeamInvoker } from './teamInvoker';
 export { UserInvoker } from './userInvoker';

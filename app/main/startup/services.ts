@@ -58,7 +58,7 @@ export function createServices(shell: Shell) {
     async askToSignIn() {
       const closed = once(renderStore, 'storeUpdated');
       windows.get(mainPage)?.send('zv:sessionLost');
-      await within(closed, LONGEST_CLOSING, () => undefined);
+      await within(closed, LONGEST_CLOSING);
       windows.showAndFocus(mainPage);
     },
     cookies: shell.cookies,

@@ -22,7 +22,7 @@ import type { CheckContext } from './updateRules';
 import { UpgradeService, type UpdateWindow } from './upgradeService';
 
 export { clientCommand, Installation, sendPathsCommand } from '@base/client/installation';
-export { UpgradeService, type UpdatedApplication, type UpdateWindow } from './upgradeService';
+export { UpgradeService, type UpdatedApplication } from './upgradeService';
 
 export interface UpgradeSurroundings {
   shell: Pick<Shell, 'application' | 'dialogs'>;

@@ -1,6 +1,6 @@
 /** The client's windows by page name, their controllers, and the mirror of the main window's store. */
 export { installContextMenu } from './contextMenu';
-export { ManagedWindow, WindowsService, type PageOptions } from './windowsService';
+export { ManagedWindow, WindowsService } from './windowsService';
 export { RenderStore, type RenderStoreState } from './renderStore';
 export { Skeleton } from './skeleton';
-export { UiService, type UiServiceParts } from './uiService';
+export { UiService } from './uiService';

@@ -2,8 +2,8 @@ import { execFile } from 'node:child_process';
 import { access, readdir, readFile, stat } from 'node:fs/promises';
 import { homedir } from 'node:os';
 import { basename, dirname, join } from 'node:path';
-import { setTimeout as delay } from 'node:timers/promises';
 import { promisify } from 'node:util';
+import { within } from '@base/functions';
 import { localPath } from '@base/localPath';
 import { currentMounts, isWithin, serverAnswers } from '@base/mounts';
 
@@ -46,10 +46,8 @@ export async function searchDisks(
     ...servers.map((server) => searchServer(server, name, isInTime)),
   ];
   const found = searches.map((search) => search.then((copy) => copy ?? Promise.reject()));
-  return Promise.race([
-    Promise.any(found).catch(() => undefined),
-    delay(LONGEST_SEARCH, undefined, { ref: false }),
-  ]);
+  const first = Promise.any(found).catch(() => undefined);
+  return within(first, LONGEST_SEARCH);
 }
 
 async function searchOtherDisks(

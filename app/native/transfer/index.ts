@@ -2,7 +2,7 @@
 export { ByteRanges, type ByteRange } from '@base/byteRanges';
 export { ConnectionPool } from './connectionPool';
 export { DiskFlush } from '@base/diskFlush';
-export { HttpConnection, type Request, type Server } from './httpConnection';
+export type { Server } from './httpConnection';
 export { overChannels } from './overChannels';
 export { isPassing, Persistence } from './persistence';
 export type { ResponseHead } from './responseReader';

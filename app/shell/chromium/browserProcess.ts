@@ -2,8 +2,8 @@ import { spawn, type ChildProcess, type SpawnOptions } from 'node:child_process'
 import { existsSync, mkdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { hostname } from 'node:os';
 import { join } from 'node:path';
-import { setTimeout as delay } from 'node:timers/promises';
 import type { Readable, Writable } from 'node:stream';
+import { within } from '@base/functions';
 import { Connection } from './connection';
 import { findBrowser } from './findBrowser';
 import { formerBrowserEnded } from './formerBrowser';
@@ -103,7 +103,7 @@ export class BrowserProcess {
 
   /** Why it has ended before it could be used, in its own words and not those of the script around it. */
   async reasonOfEnd(): Promise<string> {
-    await Promise.race([this.streamsClosed, delay(REASON_COMES_WITHIN)]);
+    await within(this.streamsClosed, REASON_COMES_WITHIN);
     const errors = this.reports.match(/(?<=:(ERROR|FATAL):\S+\] ).*/g);
     return (errors?.join('\n') ?? this.reports).trim().slice(0, LONGEST_REASON);
   }

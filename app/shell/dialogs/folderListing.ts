@@ -3,6 +3,7 @@ import { mkdir, readdir, stat } from 'node:fs/promises';
 import { basename, dirname, join, resolve } from 'node:path';
 import { within } from '@base/functions';
 import { callFor, serverAnswers, ServerAwayError } from '@base/mounts';
+import { sizeText } from '@base/sizeText';
 
 /** Milliseconds for the server that a link leads to: the other entries wait to be shown. */
 const PATIENCE = 1000;
@@ -79,7 +80,7 @@ async function inspect(
     const facts = await callFor(path, () => stat(path));
     if (!facts.isDirectory() && !facts.isFile()) return undefined;
     const isFolder = facts.isDirectory();
-    return { name, path, isFolder, size: isFolder ? '' : sizeText(facts.size) };
+    return { name, path, isFolder, size: isFolder ? '' : sizeText(facts.size, 1) };
   } catch (error) {
     if (error instanceof ServerAwayError) throw error;
     return undefined;
@@ -94,10 +95,4 @@ function parentsOf(path: string): Place[] {
   const parent = dirname(path);
   const place = { name: basename(path) || path, path };
   return parent === path ? [place] : [...parentsOf(parent), place];
-}
-
-function sizeText(bytes: number): string {
-  const units = ['B', 'KB', 'MB', 'GB', 'TB'];
-  const unit = bytes < 1 ? 0 : Math.min(4, Math.floor(Math.log2(bytes) / 10));
-  return `${Number((bytes / 1024 ** unit).toFixed(unit && 1))} ${units[unit]}`;
 }

@@ -2,7 +2,7 @@ import type { IncomingMessage, ServerResponse } from 'node:http';
 import { resultCodes, type ExtReqHead } from '@protocol';
 import { answerJson, HttpError, parseJson, takeBody } from '@service/http/bodies';
 import type { CommandRoad } from '@service/http/commandRoad';
-import { browserCaller } from '@service/pages/browserCaller';
+import { browserCaller } from '@service/site/browserCaller';
 import type { ServiceCore } from '@service/part';
 import { Refusal } from '@service/refusal';
 import type { RunCommand } from './announce';

@@ -1,6 +1,6 @@
 import type { IncomingMessage } from 'node:http';
 import { HttpError, parseJson, readBody } from '@service/http/bodies';
-import { browserAccount } from '@service/pages/webSignIn';
+import { browserAccount } from '@service/site/webSignIn';
 import type { ServiceCore } from '@service/part';
 
 const LONGEST_REPORT = 16 * 1024;

@@ -1,7 +1,7 @@
 import { Readable } from 'node:stream';
 import { may } from '../../commands/access';
 import { dropPage } from '../../deliveries';
-import { html, join, LATER, type Markup } from '../../pages/html';
+import { html, join, LATER, type Markup } from '../../site/html';
 import { isFile, type Item } from '../../rights';
 import { avatar } from '../../site/avatar';
 import { fileRow, fileTable, pageTurner } from '../../site/fileTable';

@@ -1,4 +1,4 @@
-import { html } from '../../pages/html';
+import { html } from '../../site/html';
 import { avatar } from '../../site/avatar';
 import { problemLine, showOutcome, showPage } from '../../site/layout';
 import type { Visit } from '../../site/visit';

@@ -4,7 +4,7 @@ import { askerOf } from '../../asker';
 import { requireFile, requireFolder } from '../../commands/access';
 import type { DeliveryPart } from '../../deliveries';
 import { FairTurns } from '../../fairTurns';
-import { html } from '../../pages/html';
+import { html } from '../../site/html';
 import { Refusal } from '../../refusal';
 import { carryOutOnce } from '../../site/carryOutOnce';
 import { showOutcome } from '../../site/layout';

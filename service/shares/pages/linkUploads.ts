@@ -2,7 +2,7 @@ import { resultCodes } from '@protocol';
 import { may, requireFolder } from '../../commands/access';
 import type { Actor } from '../../commands/command';
 import { dropArea, type DeliveryPart } from '../../deliveries';
-import { html, join, type Markup } from '../../pages/html';
+import { html, join, type Markup } from '../../site/html';
 import { Refusal } from '../../refusal';
 import type { Folder } from '../../store/folders';
 import { linkAllows, requireUse } from '../linkLevels';

@@ -1,5 +1,5 @@
-import { html } from '../../pages/html';
-import { trustedAddress } from '../../pages/webSignIn';
+import { html } from '../../site/html';
+import { trustedAddress } from '../../site/webSignIn';
 import { showMessage, showPage } from '../../site/layout';
 import type { Routes, Visit } from '../../site/visit';
 

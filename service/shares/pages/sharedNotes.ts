@@ -1,6 +1,6 @@
 import { decodeEntities } from '../../notes/wordsOf';
 import { askerOf } from '../../asker';
-import { html } from '../../pages/html';
+import { html } from '../../site/html';
 import { Unreadable } from '../../readers';
 import type { Note } from '../../store/notes';
 import { isOpenTo } from '../linkRule';

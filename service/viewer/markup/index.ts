@@ -1,6 +1,6 @@
 import { readFile, stat, writeFile } from 'node:fs/promises';
 import { decodeText } from '../../contents/decodeText';
-import { html, join, type Markup } from '../../pages/html';
+import { html, join, type Markup } from '../../site/html';
 
 const LARGEST_TEXT = 4 * 1024 * 1024;
 const LONGEST_MARKUP = 48 * 1024 * 1024;

@@ -1,5 +1,5 @@
 import readXlsxFile from 'read-excel-file/node';
-import { html, join, type Markup } from '../../pages/html';
+import { html, join, type Markup } from '../../site/html';
 
 const MOST_COLUMNS = 200;
 const MOST_CELLS = 100_000;

@@ -2,7 +2,7 @@ import { posix } from 'node:path';
 import { buffer } from 'node:stream/consumers';
 import { walkArchive } from '../../contents/archive';
 import { wordsOf } from '../../contents/extractText';
-import { html, join, type Markup } from '../../pages/html';
+import { html, join, type Markup } from '../../site/html';
 import { contentTypeOf } from '../../transfer/contentTypes';
 
 const PRESENTATION = 'ppt/presentation.xml';

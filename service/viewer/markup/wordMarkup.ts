@@ -1,5 +1,5 @@
 import mammoth from 'mammoth';
-import { html, Markup } from '../../pages/html';
+import { html, Markup } from '../../site/html';
 
 /** In characters. A page lays out a paragraph as a whole, and a longer one can take it minutes. */
 const LONGEST_PARAGRAPH = 20_000;

@@ -2,30 +2,8 @@ import { logger } from '@main/common';
 import type { LinkParameters } from '../linkParameters';
 import { OP_CANCEL, ProtocolProcessor } from '../protocolProcessor';
 
-/** Drops links that come within the limit after the last one that passed. */
-export class ProtocolGeneralThrottle extends ProtocolProcessor {
-  private lastPassed = 0;
-
-  constructor(
-    private readonly seconds: number,
-    private readonly now = Date.now,
-  ) {
-    super();
-  }
-
-  override async process(parameters: LinkParameters): Promise<LinkParameters> {
-    const time = this.now();
-    if (time - this.lastPassed <= this.seconds * 1000) {
-      logger.info('[client] too frequently for general process');
-      throw OP_CANCEL;
-    }
-    this.lastPassed = time;
-    return parameters;
-  }
-}
-
-/** Drops links for a share that another one asked for within the limit. */
-export class ProtocolShareKeyThrottle extends ProtocolProcessor {
+/** Drops links that come within the limit after the last one of their kind that passed. */
+abstract class ProtocolThrottle extends ProtocolProcessor {
   private readonly lastPassed = new Map<string, number>();
 
   constructor(
@@ -35,16 +13,31 @@ export class ProtocolShareKeyThrottle extends ProtocolProcessor {
     super();
   }
 
+  /** None for links that pass at any time. */
+  protected abstract kindOf(parameters: LinkParameters): string | undefined;
+
   override async process(parameters: LinkParameters): Promise<LinkParameters> {
-    const { share_key: key } = parameters;
-    if (!key) return parameters;
+    const kind = this.kindOf(parameters);
+    if (!kind) return parameters;
     const time = this.now();
-    const last = this.lastPassed.get(key);
+    const last = this.lastPassed.get(kind);
     if (last !== undefined && time - last <= this.seconds * 1000) {
-      logger.info(`[client] too frequently for share_key: ${key}`);
+      logger.info(`[client] too frequently for ${kind}`);
       throw OP_CANCEL;
     }
-    this.lastPassed.set(key, time);
+    this.lastPassed.set(kind, time);
     return parameters;
+  }
+}
+
+export class ProtocolGeneralThrottle extends ProtocolThrottle {
+  protected kindOf(): string {
+    return 'general process';
+  }
+}
+
+export class ProtocolShareKeyThrottle extends ProtocolThrottle {
+  protected kindOf({ share_key: key }: LinkParameters): string | undefined {
+    return key && `share_key: ${key}`;
   }
 }

@@ -25,7 +25,7 @@ export interface ListPage {
 }
 
 export const FOLDER = 'folder:';
-export const LIBRARY = 'library:';
+const LIBRARY = 'library:';
 
 /** Names of lists. `space` keeps what two spaces answer to the same question apart. */
 export const folderList = (space: string, key = '') => `${FOLDER}${space}/${key}`;

@@ -3,10 +3,7 @@ import { namespace as diskServices } from '@shared/requests/diskServices';
 import { request } from '@shared/requests/request';
 import { zvConfirm } from '@shared/ui/dialogs';
 import type { WindowStore } from '@core/store';
-
-const OVER_QUOTA = 1;
-const FROZEN = 2;
-const RESET = 3;
+import { AccountStatus } from '@protocol/accountStatus';
 
 /** Shows the terms to a user without free space who has not agreed to them yet. */
 export async function checkTerms({ state }: WindowStore): Promise<void> {
@@ -16,7 +13,7 @@ export async function checkTerms({ state }: WindowStore): Promise<void> {
   const agreement = answer?.item?.[0];
   if (!agreement || Number(agreement.value) === 1) return;
   const { total_space: total, used_space: used, space_clean_info: cleaning } = state.userInfo;
-  if ((total ?? 0) - (used ?? 0) > 0 || cleaning?.user_status === FROZEN) return;
+  if ((total ?? 0) - (used ?? 0) > 0 || cleaning?.user_status === AccountStatus.frozen) return;
   zvAnnouncement.info({
     title: '关于超额存储管理规则',
     content: '您需要阅读并接受公告内容后再继续使用Zyvo',
@@ -29,11 +26,11 @@ export async function showAccountState(store: WindowStore): Promise<void> {
   const { state, getters } = store;
   if (state.control.diskMode === 'team') return;
   const cleaning = state.userInfo.space_clean_info;
-  if (cleaning?.user_status === OVER_QUOTA) {
+  if (cleaning?.user_status === AccountStatus.cleanup) {
     await store.dispatch('userInfo/showSpaceDialog', { isShow: true });
-  } else if (cleaning?.user_status === FROZEN) {
+  } else if (cleaning?.user_status === AccountStatus.frozen) {
     await store.dispatch('userInfo/showFrozenDialog', cleaning);
-  } else if (cleaning?.user_status === RESET) {
+  } else if (cleaning?.user_status === AccountStatus.reset) {
     await showResetTip(store);
   } else if (getters['userInfo/isNewUser']) {
     tell('注册成功', '账号注册成功，祝您使用愉快');

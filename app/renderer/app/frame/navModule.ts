@@ -54,7 +54,7 @@ export const navModule = defineModule({
   },
 });
 
-export function windowTitle({ alias, name }: { alias: string; name?: string }): string {
+function windowTitle({ alias, name }: { alias: string; name?: string }): string {
   if (alias === 'disk') return PRODUCT_NAME;
   if (alias === 'teamFile') return `${PRODUCT_NAME}团队版`;
   if (!name) return PRODUCT_NAME;

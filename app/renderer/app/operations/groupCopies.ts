@@ -1,5 +1,5 @@
+import { mayAddData } from '@core/user/mayAddData';
 import { userAsMember } from '@features/groups/userAsMember';
-import { mayUpload } from '@features/upload/destinations';
 import type { FileNode } from '@shared/model/fileNode';
 import type { ShareDirNode } from '@shared/model/shareDirNode';
 import { namespace as diskServices } from '@shared/requests/diskServices';
@@ -23,7 +23,7 @@ export async function add2sharedir(
   options: OperatorOptions & GroupDestination,
 ): Promise<void> {
   const nodes = listOf(items);
-  if (nodes.length === 0 || !mayUpload()) return;
+  if (nodes.length === 0 || !mayAddData()) return;
   const group = options.destShareDirNode ? undefined : await chooseGroup();
   const target = group ?? options.destShareDirNode;
   const owner = group?.getOwner() ?? options.owner;

@@ -81,9 +81,9 @@ describe('unpacking', () => {
         isAway ? Promise.reject({ ret: -101 }) : { decompress_status: 0 },
     };
     const unpacking = unpackArchive(file('a.zip'), placeIn());
-    await vi.advanceTimersByTimeAsync(5000);
+    await vi.advanceTimersByTimeAsync(120_000);
     isAway = false;
-    await Promise.all([unpacking, vi.advanceTimersByTimeAsync(10_000)]);
+    await Promise.all([unpacking, vi.advanceTimersByTimeAsync(20_000)]);
     expect(said).toEqual(['解压完成']);
     expect(store.state.control.recentNeedUpdate).toBe(true);
   });
@@ -101,12 +101,15 @@ describe('unpacking', () => {
 });
 
 describe('converting a PDF', () => {
-  function answerWith(...statuses: (number | 'lost')[]): void {
+  const codes = { lost: 5, away: -101 };
+  const minutesAway = Array.from({ length: 12 }, () => 'away' as const);
+
+  function answerWith(...statuses: (number | keyof typeof codes)[]): void {
     answers = {
       PdfConvertOffice: () => ({ task_id: 'task' }),
       PdfConvertProgress() {
         const status = statuses.shift();
-        return status === 'lost' ? Promise.reject({ ret: 5 }) : { status };
+        return typeof status === 'string' ? Promise.reject({ ret: codes[status] }) : { status };
       },
     };
   }
@@ -116,11 +119,12 @@ describe('converting a PDF', () => {
     [[0, 'lost', 35, 0, 0], ['转换失败，无法读取文档']],
     [['lost', 'lost', 'lost', 'lost'], ['转换失败']],
     [[-2, -2, -2, -2], []],
+    [[...minutesAway, 100], ['转换成功']],
   ] as const)('after the answers %j says %j', async (statuses, texts) => {
     answerWith(...statuses);
     await Promise.all([
       convertPdf(file('a.pdf'), { ...placeIn(), payload: 'ppt' }),
-      vi.advanceTimersByTimeAsync(60_000),
+      vi.advanceTimersByTimeAsync(120_000),
     ]);
     expect(dataOf('PdfConvertProgress')).toHaveLength(statuses.length);
     expect(said).toEqual(texts);

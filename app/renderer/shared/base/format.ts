@@ -1,3 +1,4 @@
+import { sizeText } from '@base/sizeText';
 import { decodeComponent } from './escapeHelpers';
 import { date, pad, prettyDate } from './formatDate';
 
@@ -16,14 +17,9 @@ function longTime(seconds: number, pattern?: string): string {
 /** A count of bytes like "1.5 MB"; "-" for what is no count. */
 function size(bytes: unknown, decimalDigits: unknown = 2, withB = true): string {
   if (typeof bytes !== 'number' || Number.isNaN(bytes) || bytes < 0) return '-';
-  const whole = Math.floor(bytes);
-  if (!whole || !Number.isFinite(whole)) return '0 B';
-  let unit = 0;
-  while (unit < 4 && whole >= 1024 ** (unit + 1)) unit += 1;
   const digits = Number.parseInt(String(decimalDigits), 10);
-  const scale = 10 ** (digits >= 0 ? digits : 2);
-  const value = Math.round((whole / 1024 ** unit) * scale) / scale;
-  return `${value} ${'BKMGT'[unit]}${withB && unit ? 'B' : ''}`;
+  const text = sizeText(bytes, digits >= 0 ? digits : 2);
+  return withB ? text : text.replace(/(?<=[KMGT])B/, '');
 }
 
 function param(

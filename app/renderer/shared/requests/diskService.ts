@@ -11,7 +11,7 @@ import { recycleRequests } from './recycleRequests';
 import { safeboxRequests } from './safeboxRequests';
 import { sharedItemRequests } from './sharedItemRequests';
 
-export type { LibraryPage, SuffixGroup } from './libraryRequests';
+export type { SuffixGroup } from './libraryRequests';
 
 export type DiskService = ReturnType<typeof createDiskService>;
 

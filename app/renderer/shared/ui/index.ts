@@ -5,7 +5,6 @@ export * from './progress';
 export { vFocus } from './directives/focus';
 export { vPlaceholder } from './directives/placeholder';
 export { say } from './say';
-export { stepTab } from './stepTab';
 export {
   leading,
   leadOf,
@@ -21,3 +20,4 @@ export { default as ZvIcon } from './icons/ZvIcon.vue';
 export { default as ZvIconButton } from './icons/ZvIconButton.vue';
 export { default as ZvName } from './ZvName.vue';
 export { default as ZvSendRow } from './ZvSendRow.vue';
+export { default as ZvTabs } from './ZvTabs.vue';

@@ -8,6 +8,7 @@ import type {
   SpaceCleanInfoMsg,
   ZyvoActGetNotionMsgRsp,
 } from '@protocol';
+import { AccountStatus } from '@protocol/accountStatus';
 import { resultCodes } from '@protocol/resultCodes';
 import { bridge } from '@shared/bridge';
 import { account } from '@shared/requests/account';
@@ -26,7 +27,7 @@ import { userInfoState } from './userInfoState';
 import { windowDialogs, type ToastOptions } from './windowDialogs';
 
 const logger = namespace('userInfo');
-const [OVER_SPACE, FROZEN] = [1, 2];
+const { cleanup: OVER_SPACE, frozen: FROZEN } = AccountStatus;
 const TIME_BETWEEN_TRIES = 5000;
 
 /** The signed-in user's record and the flags of the account's status, side by side. */

@@ -1,3 +1,4 @@
+import { AccountStatus } from '@protocol/accountStatus';
 import { constants } from '@shared/base/constants';
 import type { UserInfoState } from './userInfo';
 
@@ -24,7 +25,7 @@ export const userInfoGetters = {
   notionLoaded: (state: UserInfoState) => state.notionLoaded,
   notionBarReported: (state: UserInfoState) => state.notionBarReported,
   notionBar: ({ space_clean_info: cleaning, notion, notionBarShow }: UserInfoState) =>
-    cleaning?.user_status === 0 &&
+    cleaning?.user_status === AccountStatus.normal &&
     Boolean(notion?.yellow_bar?.text) &&
     (notion?.yellow_bar?.act_id ?? 0) > 0 &&
     notionBarShow,

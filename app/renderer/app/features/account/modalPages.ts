@@ -1,6 +1,7 @@
 import { watch } from 'vue';
 import type { JsApiCall } from '@bridge';
 import { store } from '@core/store';
+import { AccountStatus } from '@protocol/accountStatus';
 import { namespace } from '@shared/base/console';
 import { tellServiceBack } from '@shared/base/returns';
 import { serviceAddress } from '@shared/base/serviceAddress';
@@ -10,7 +11,6 @@ import { zvModalMask } from '@shared/ui';
 /** Pages of the service in a small window over the main one. */
 
 const logger = namespace('modalPages');
-const FROZEN = 2;
 const TIME_TO_GET_READY = 60_000;
 
 let stopWatching: (() => void) | undefined;
@@ -19,7 +19,7 @@ let isNotionOpen = false;
 export const zvFrozenDialog = {
   show: (): void => {
     // It may have waited for the user, and the account be free by now.
-    if (store.state.userInfo.space_clean_info?.user_status !== FROZEN) return;
+    if (store.state.userInfo.space_clean_info?.user_status !== AccountStatus.frozen) return;
     const { app } = bridge();
     app.showModal(
       serviceAddress('/vip_frozen'),
@@ -87,7 +87,7 @@ function checkAccountAgain(): void {
   stopWatching = watch(
     () => store.state.userInfo.space_clean_info,
     (cleaning) => {
-      if (cleaning?.user_status === FROZEN) return;
+      if (cleaning?.user_status === AccountStatus.frozen) return;
       bridge().app.closeModal();
       tellServiceBack();
     },

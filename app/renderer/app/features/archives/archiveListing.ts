@@ -6,7 +6,7 @@ import { pause } from '@shared/base/pause';
 import { report } from '@shared/base/report';
 import type { FileNode } from '@shared/model/fileNode';
 import { unasked } from '@shared/requests/asked';
-import { outlastOutage } from '@transfer/tasks';
+import { outlastRestart } from '@transfer/tasks';
 import { reportPreview } from '../preview/previewStatistic';
 import { archiveRoot, fillArchiveTree } from './archiveTree';
 import { listingRequests } from './listingRequests';
@@ -61,7 +61,7 @@ export function useArchiveListing({ fileNode, shareKey, reportType, busitype }: 
     try {
       while (!state.success) {
         if (closed.signal.aborted) return;
-        const answer = await outlastOutage(
+        const answer = await outlastRestart(
           () => requests.progress(taskId),
           () => !closed.signal.aborted,
         );

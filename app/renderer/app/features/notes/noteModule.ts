@@ -1,5 +1,6 @@
 import { defineModule } from '@core/defineModule';
 import { isShown } from '@core/place';
+import { mayAddData } from '@core/user/mayAddData';
 import type { NoteNode } from '@shared/model/noteNode';
 import { showWhile, zvContextmenu, zvToast } from '@shared/ui';
 import { outlastOutage } from '@transfer/tasks';
@@ -10,8 +11,6 @@ import { DELETED_NOTES, noteState, showFailure, type NoteGroup } from './noteSta
 import type { OwnNote } from './ownNote';
 import { openNote, removeLocalNote } from './opening';
 import { editNote, saveAll, saveOnRequest, type NoteEdit } from './saving';
-
-const CLEANUP_PERIOD = 1;
 
 const menuItems = [
   { name: '刷新', method: 'refresh' },
@@ -86,12 +85,7 @@ export const noteModule = defineModule({
     topNoteFromOtherTab: ({ state }, note: NoteNode) => topNote(state, note),
 
     createNote({ state, rootState }, type?: 'rich' | 'markdown') {
-      if (rootState.userInfo.space_clean_info?.user_status === CLEANUP_PERIOD) {
-        const notice = { isShow: true, isFromActionForbidden: true };
-        void this.root.dispatch('userInfo/showSpaceDialog', notice);
-      } else if (rootState.userInfo.loaded) {
-        createNote(state, type === 'markdown');
-      }
+      if (mayAddData() && rootState.userInfo.loaded) createNote(state, type === 'markdown');
     },
 
     /** On the user's wish. Rich text and Markdown alike. Answers whether the service has the text now. */

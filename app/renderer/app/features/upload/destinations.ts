@@ -13,14 +13,6 @@ export function newDriveRoot(): FileNode {
   });
 }
 
-/** False, with a notice, while the user's full drive must be cleaned up first. Teams have their own space. */
-export function mayUpload(place?: Place): boolean {
-  if (place?.team) return true;
-  if (store.state.userInfo.space_clean_info?.user_status !== 1) return true;
-  void store.dispatch('userInfo/showSpaceDialog', { isShow: true, isFromActionForbidden: true });
-  return false;
-}
-
 /** In a team only those who may add to a folder, and nobody to the top; nor does the list of groups. */
 export function takesItems(folder: FileNode, { mod }: Place): boolean {
   if (mod === 'sharedir') return Boolean(groupOf(folder));

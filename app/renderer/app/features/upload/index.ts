@@ -3,6 +3,6 @@
  * category in `transfer/upload/localFileNode.ts`, which its `uploadContext` names, a processor in `processors.ts`,
  * and its command in `preUpload` of `transfer/upload/uploadEngine.ts`.
  */
-export { noteProcessor, setNotePictures } from './noteProcessor';
+export { setNotePictures } from './noteProcessor';
 export { initUpload } from './uploadManager';
 export { uploadNotePicture } from './uploadNotePicture';

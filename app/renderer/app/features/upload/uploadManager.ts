@@ -3,6 +3,7 @@ import { updateMainStore } from '@core/mainStore';
 import { lastWork } from '@core/lastWork';
 import { spaceAt, type Place } from '@core/place';
 import { guardWork } from '@core/unsavedWork';
+import { mayAddData } from '@core/user/mayAddData';
 import { pause } from '@shared/base/pause';
 import { bridge } from '@shared/bridge';
 import { driveSpace } from '@shared/spaces';
@@ -14,7 +15,6 @@ import {
   type LocalFileNode,
 } from '@transfer/upload';
 import { addWish, carryOut, unreadWishes } from './carryOut';
-import { mayUpload } from './destinations';
 import { itemsText } from './itemsText';
 import { processors } from './processors';
 import { uploadBack } from './uploadBack';
@@ -35,10 +35,10 @@ export function initUpload(): void {
     zvUploader.addProcessor(category, processors[category]);
   }
   emitter.on('upload:uploadfile', (place) => {
-    if (mayUpload(place)) zvUploader.uploadFile(place);
+    if (mayAddData(place)) zvUploader.uploadFile(place);
   });
   emitter.on('upload:uploadfolder', (place) => {
-    if (mayUpload(place)) zvUploader.uploadFolder(place);
+    if (mayAddData(place)) zvUploader.uploadFolder(place);
   });
   emitter.on('upload:dndUpload', uploadDropped);
   emitter.on('upload:shellUpload', (paths) => void uploadForFileManager(paths));
@@ -63,7 +63,7 @@ function uploadChosen(paths: string[], nodes: Promise<LocalFileNode[]>, place: P
 }
 
 async function uploadForFileManager(paths: string[]): Promise<void> {
-  if (paths.length > 0 && mayUpload()) {
+  if (paths.length > 0 && mayAddData()) {
     const name = itemsText(paths[0]!, paths.length);
     const { uploadContext } = driveSpace;
     await taskRecorder.recordNow(addWish({ name, paths, uploadContext, isWhole: true }));

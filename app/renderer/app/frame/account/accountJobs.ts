@@ -2,6 +2,7 @@ import { readonly, ref, watch, type Ref } from 'vue';
 import type { SdkError } from '@bridge';
 import { useWindowStore } from '@core/store';
 import { zvAdBox } from '@features/promotions/zvAdBox';
+import { AccountStatus } from '@protocol/accountStatus';
 import { resultCodes } from '@protocol/resultCodes';
 import { constants } from '@shared/base/constants';
 import { pageSetting } from '@shared/base/pageSetting';
@@ -11,7 +12,6 @@ import { account, getTlTk } from '@shared/requests/account';
 import { namespace as diskServices } from '@shared/requests/diskServices';
 
 const MINUTE = 60_000;
-const OVER_SPACE = 1;
 
 /** What goes on behind the personal account menu while it is shown and the user is loaded. */
 export function useAccountJobs(): { isSafeboxOpen: Readonly<Ref<boolean>> } {
@@ -20,7 +20,7 @@ export function useAccountJobs(): { isSafeboxOpen: Readonly<Ref<boolean>> } {
   const isSafeboxOpen = ref(false);
   /** The notice that refuses uploads leads to a page of the browser, where the drive is cleaned up. */
   const renewCleaning = () => {
-    if (userInfo.space_clean_info?.user_status !== OVER_SPACE) return;
+    if (userInfo.space_clean_info?.user_status !== AccountStatus.cleanup) return;
     void store.dispatch('userInfo/loadUserInfo', { silent: true, isTold: true });
   };
 

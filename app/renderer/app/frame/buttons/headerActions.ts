@@ -1,6 +1,8 @@
+import { here } from '@core/place';
 import { showView } from '@operations/showView';
 import { report } from '@shared/base/report';
 import { useWindowStore } from '@core/store';
+import { mayAddData } from '@core/user/mayAddData';
 
 export interface HeaderActions {
   /** False, with a notice, while the user's full drive must be cleaned up first. */
@@ -15,15 +17,7 @@ export function useHeaderActions(): HeaderActions {
   const store = useWindowStore();
 
   return {
-    mayAddData() {
-      const mustCleanUp = store.state.userInfo.space_clean_info?.user_status === 1;
-      if (!mustCleanUp || store.state.nav.curModAlias.startsWith('team')) return true;
-      void store.dispatch('userInfo/showSpaceDialog', {
-        isShow: true,
-        isFromActionForbidden: true,
-      });
-      return false;
-    },
+    mayAddData: () => mayAddData(here()),
 
     endSearching() {
       store.commit('control/triggerSearching', { searching: false });

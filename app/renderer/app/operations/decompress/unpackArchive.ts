@@ -12,7 +12,7 @@ import type { FileNode } from '@shared/model/fileNode';
 import { namespace, type DecompressOrder } from '@shared/requests/filePreviewService';
 import { driveSpace } from '@shared/spaces';
 import { inSameEvent, linkOn, zvConfirm, zvInputBox, zvToast } from '@shared/ui';
-import { isOutage, LONGEST_OUTAGE, outlastOutage } from '@transfer/tasks';
+import { isOutage, outlastRestart } from '@transfer/tasks';
 import { chooseTargetFolder } from '../move/chooseTargetFolder';
 import type { DecompressOptions } from '.';
 
@@ -81,8 +81,7 @@ async function follow({ name, order }: Extraction, taskId?: string) {
   });
   try {
     while (!cancelled.aborted) {
-      // The service goes on unpacking when it is back.
-      const answer = await outlastOutage(ask, () => !cancelled.aborted, undefined, LONGEST_OUTAGE);
+      const answer = await outlastRestart(ask, () => !cancelled.aborted);
       const isFinished = answer.decompress_status === 0;
       box.update(isFinished ? 100 : (answer.decompress_progress ?? 0));
       await pause(isFinished ? FULL_BAR_STAYS : POLL_INTERVAL, cancelled);

@@ -2,7 +2,7 @@ import type { SdkError } from '@bridge';
 import type { BoxedWork } from '@kit/progress';
 import { pause } from '@shared/base/pause';
 import { request } from '@shared/requests/request';
-import { outlastOutage } from '@transfer/tasks';
+import { outlastRestart } from '@transfer/tasks';
 
 const POLL_INTERVAL = 2000;
 const MOST_RETRIES = 3;
@@ -21,7 +21,7 @@ export async function followConversion(box: BoxedWork, task_id?: string): Promis
   if (box.cancelled.aborted) terminate();
   else box.cancelled.addEventListener('abort', terminate);
   for (let retries = 0; !box.cancelled.aborted; await pause(POLL_INTERVAL, box.cancelled)) {
-    const answer: { status?: number; file_id?: string; error?: SdkError } = await outlastOutage(
+    const answer: { status?: number; file_id?: string; error?: SdkError } = await outlastRestart(
       () => request.webapp({ name: 'PdfConvertProgress', data }),
       () => !box.cancelled.aborted,
     ).catch((error: SdkError) => ({ error }));

@@ -7,7 +7,7 @@ import type { FileNode } from '@shared/model/fileNode';
 import { namespace as shareServices } from '@shared/requests/shareServices';
 import { driveSpace } from '@shared/spaces';
 import { showWhile, zvToast } from '@shared/ui';
-import { LONGEST_OUTAGE, outlastOutage } from '@transfer/tasks';
+import { outlastRestart } from '@transfer/tasks';
 import type { SaveSharedOptions } from './index';
 
 const FINISHED = 100;
@@ -52,13 +52,6 @@ async function copyInto(folder: FileNode, { shareKey, pwd }: ShareInfo): Promise
     pwd,
     ...target,
   });
-  // The service goes on saving when it is back. Who heard of a failure would save all of it again.
-  const ask = () =>
-    outlastOutage(
-      () => service.queryShareSaveProgress({ saveSessionKey }),
-      () => true,
-      undefined,
-      LONGEST_OUTAGE,
-    );
-  while ((await ask()).status !== FINISHED) await pause(QUERY_PAUSE);
+  const ask = () => service.queryShareSaveProgress({ saveSessionKey });
+  while ((await outlastRestart(ask)).status !== FINISHED) await pause(QUERY_PAUSE);
 }

@@ -50,7 +50,7 @@ export async function copyToTeam(items: Nodes, { payload, mod }: OperatorOptions
 }
 
 /** The team's folders as a tree of its own, with the user's rights on them. */
-export function treeOf(team: TeamNode): FileNode {
+function treeOf(team: TeamNode): FileNode {
   return new FileNode({
     dir_key: team.getId(),
     pdir_key: team.getPdirKey(),

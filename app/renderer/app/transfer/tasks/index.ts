@@ -7,7 +7,7 @@
  * arrive in their preparation.
  */
 export { FolderTask } from './folderTask';
-export { isOutage, LONGEST_OUTAGE, outlastOutage } from './outlastOutage';
+export { isOutage, outlastOutage, outlastRestart } from './outlastOutage';
 export { ParentTask, type ParentOptions } from './parentTask';
 export { FILE_GRAPH } from './stateGraph';
 export type { TaskFollower } from './task';

@@ -40,6 +40,14 @@ export async function outlastOutage<Answer>(
   }
 }
 
+/** For work that the service goes on with when it is back. Who heard of a failure would begin it again. */
+export function outlastRestart<Answer>(
+  request: () => Promise<Answer>,
+  isWanted = () => true,
+): Promise<Answer> {
+  return outlastOutage(request, isWanted, undefined, LONGEST_OUTAGE);
+}
+
 /** Ends early when the request is not wanted any more: a task that is resumed waits for that. */
 async function pauseWhile(isWanted: () => boolean, milliseconds: number): Promise<void> {
   for (let left = milliseconds; left > 0 && isWanted(); left -= LOOK) await pause(LOOK);

@@ -14,7 +14,7 @@ export { LocalFileNode, UPLOAD_CATEGORIES } from './localFileNode';
 export { readItems } from './localSelection';
 export { sortPaths } from './lookUp';
 export { restoreUpload } from './restoreUpload';
-export { TreeTask, type UploadTask } from './treeTask';
+export type { UploadTask } from './treeTask';
 export { endPreUploads, receiveUploadProgress, uploadEngine } from './uploadEngine';
 export type { Finished, NativeOpenOptions, UploadProcessor } from './uploadRegistry';
 export { UploadWish, type WishOptions } from './uploadWish';

@@ -1,5 +1,5 @@
 /** The kinds of documents, as the tabs show them; `groupId` is the service's number for each. */
-export const categories = [
+const categories = [
   { key: 'all', text: '全部文档', groupId: 0 },
   { key: 'doc', text: 'DOC', groupId: 1 },
   { key: 'xls', text: 'XLS', groupId: 2 },

@@ -42,7 +42,6 @@ export {
   type ViewEntry,
 } from './menuEntries';
 export type { ViewState } from './viewParts';
-export { default as ViewTabs } from './ViewTabs.vue';
 export { registerTeamView } from './teamView';
 export { useUnclaimedKeys } from './unclaimedKeys';
 export { whenLoaded } from './whenLoaded';

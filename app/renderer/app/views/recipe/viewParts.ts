@@ -165,8 +165,8 @@ function setSort(state: ViewState, { sortField, reverse }: SortChoice): void {
 function viewModeEntries(viewMode: string): MenuEntry[] {
   const isList = viewMode === 'list';
   return [
-    { name: '列表', icon: 'sel', selected: isList, method: 'listShow' },
-    { name: '缩略图', icon: 'sel', selected: !isList, method: 'thumbShow' },
+    { name: '列表', selected: isList, method: 'listShow' },
+    { name: '缩略图', selected: !isList, method: 'thumbShow' },
   ];
 }
 

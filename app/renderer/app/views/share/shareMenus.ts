@@ -1,7 +1,7 @@
-import { mayUpload as isWithinQuota } from '@features/upload/destinations';
 import type { ShareLinkNode } from '@shared/model/shareLinkNode';
 import { openDialog, type MenuEntry } from '@shared/ui';
 import { store } from '@core/store';
+import { mayAddData } from '@core/user/mayAddData';
 import { copyLink } from '../recipe';
 import ZvSharePwdDialog from './ZvSharePwdDialog.vue';
 
@@ -36,7 +36,7 @@ export function linkToolbarItems(selected: ShareLinkNode[]): LinkEntry[] {
 
 export function runLinkEntry({ method, isAlwaysOpen }: LinkEntry, selected: ShareLinkNode[]): void {
   const [shareNode] = selected;
-  if (!shareNode || !(isAlwaysOpen || isWithinQuota())) return;
+  if (!shareNode || !(isAlwaysOpen || mayAddData())) return;
   if (method === 'cancel') void store.dispatch('share/cancelShare', selected);
   else if (method === 'view') store.commit('control/goLink', shareNode.getRawUrl());
   else if (method === 'copy') copyLink(shareNode);

@@ -3,7 +3,7 @@ import type { DirItem, FileItem } from '@protocol';
 import { inOrder } from '@shared/base/inOrder';
 import type { FileNode } from '@shared/model/fileNode';
 import { teamAuth } from '@shared/model/teamAuth';
-import { isOutage, LONGEST_OUTAGE, outlastOutage } from '../../tasks';
+import { isOutage, outlastRestart } from '../../tasks';
 import type { LocalFileNode } from '../localFileNode';
 
 /** What the user is asked about. */
@@ -157,8 +157,7 @@ export class ConflictCheck {
 
   /** As the uploads do: without an answer, both files would be kept unasked. */
   private outlast<Answer>(request: () => Promise<Answer>): Promise<Answer> {
-    const { isWanted = () => true } = this.parts;
-    return outlastOutage(request, isWanted, undefined, LONGEST_OUTAGE);
+    return outlastRestart(request, this.parts.isWanted);
   }
 
   /** What is answered for all of one's own files doesn't hold for those that others have changed. */

@@ -1,5 +1,5 @@
-import { showPage } from '../site/layout';
-import type { Visit } from '../site/visit';
+import { showPage } from './layout';
+import type { Visit } from './visit';
 import { html, join } from './html';
 
 const answers = [

@@ -1,8 +1,8 @@
 import { isOwnLead } from '../http/admission';
 import { proofFromHere } from '../http/ownProof';
-import { showMessage } from '../site/layout';
-import type { Routes, Visit } from '../site/visit';
 import type { Ticket } from '../store/tickets';
+import { showMessage } from './layout';
+import type { Routes, Visit } from './visit';
 import { browserTicket, signInBrowser, signInNamed, trustedAddress } from './webSignIn';
 
 /**

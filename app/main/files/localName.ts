@@ -1,4 +1,4 @@
-import { posix, win32 } from 'node:path';
+import { posix } from 'node:path';
 
 /** A cloud name that can't stand for a file or folder on this system. */
 export class CloudNameError extends Error {}
@@ -10,7 +10,7 @@ const forbiddenOnWindows = /[\\/:*?"<>|\u0000-\u001f]/g;
 const forbiddenElsewhere = /[/\0]/g;
 const devicesOfWindows = /^(con|prn|aux|nul|com\d|lpt\d)(?=\.|$)/i;
 
-/** The name under which a cloud item is kept on this system. */
+/** The name under which a cloud item is kept on this system. Whatever its own name, it leads out of no folder. */
 export function localName(name: string, platform: NodeJS.Platform = process.platform): string {
   const isWindows = platform === 'win32';
   const clean = isWindows
@@ -29,20 +29,6 @@ export function localName(name: string, platform: NodeJS.Platform = process.plat
 export function localFolderName(name: string, platform: NodeJS.Platform): string {
   const namesNothing = platform === 'win32' ? /^[. ]*$/ : /^\.{0,2}$/;
   return localName(namesNothing.test(name) ? '_'.repeat(name.length || 1) : name, platform);
-}
-
-/** The only way from a cloud name to a path: whatever the name, the path lies in the folder. */
-export function cloudPath(
-  folder: string,
-  name: string,
-  platform: NodeJS.Platform = process.platform,
-): string {
-  const { join, resolve } = platform === 'win32' ? win32 : posix;
-  const path = join(folder, localName(name, platform));
-  if (resolve(path, '..') !== resolve(folder)) {
-    throw new CloudNameError(`"${name}" leads out of its folder`);
-  }
-  return path;
 }
 
 /** Other systems than Linux keep names that differ only in letter case in one place. */

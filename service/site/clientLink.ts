@@ -1,5 +1,5 @@
-import { showMessage, showPage } from '../site/layout';
-import type { Visit } from '../site/visit';
+import { showMessage, showPage } from './layout';
+import type { Visit } from './visit';
 import { html } from './html';
 import { browserAccount } from './webSignIn';
 

@@ -4,10 +4,10 @@ import { askerOf } from '../asker';
 import { requireFile } from '../commands/access';
 import type { CommandContext, Commands } from '../commands/command';
 import { Refusal } from '../refusal';
-import type { Visit } from '../site/visit';
 import { COOKIE_NAME, type Access, type AccessKeys } from '../transfer/accessKeys';
 import { checkCookie, LIFETIME_OF_KEYS } from '../transfer/downloadRoad';
 import { answerViewerPage, showDocument, showNotice } from '../viewer';
+import type { Routes, Visit } from './visit';
 
 const ENDED = '预览地址已失效，请重新打开';
 
@@ -32,31 +32,29 @@ export function previewCommands(keys: AccessKeys): Commands {
   };
 }
 
-/** Shows one file as a document reads. */
-export async function previewDocument(visit: Visit): Promise<void> {
-  const access = accessOf(visit);
-  const shown = framed(visit, access);
-  if (!access) return showNotice(shown, 403, ENDED);
-  await showDocument(visit.core, askerOf(access.caller.uin, visit.request), shown, access);
-}
+/** Each shows one file: a document as it reads, an archive as its list. */
+export const previewRoutes: Routes = {
+  async 'GET /zyvo_previewer.html'(visit) {
+    const access = accessOf(visit);
+    const shown = framed(visit, access);
+    if (!access) return showNotice(shown, 403, ENDED);
+    await showDocument(visit.core, askerOf(access.caller.uin, visit.request), shown, access);
+  },
 
-/** Shows one archive as its list. */
-export async function previewArchive(visit: Visit): Promise<void> {
-  const access = accessOf(visit);
-  const shown = framed(visit, access);
-  if (!access) return showNotice(shown, 403, ENDED);
-  try {
-    const content = await contentOf(
-      visit.core,
-      askerOf(access.caller.uin, visit.request),
-      access.sha,
-    );
-    answerViewerPage(shown, 200, access.name, archivePage(access.name, content));
-  } catch (error) {
-    if (!(error instanceof Refusal)) throw error;
-    showNotice(shown, 200, `无法预览：${error.message}`);
-  }
-}
+  async 'GET /compress_file_previewer.html'(visit) {
+    const access = accessOf(visit);
+    const shown = framed(visit, access);
+    if (!access) return showNotice(shown, 403, ENDED);
+    try {
+      const asker = askerOf(access.caller.uin, visit.request);
+      const content = await contentOf(visit.core, asker, access.sha);
+      answerViewerPage(shown, 200, access.name, archivePage(access.name, content));
+    } catch (error) {
+      if (!(error instanceof Refusal)) throw error;
+      showNotice(shown, 200, `无法预览：${error.message}`);
+    }
+  },
+};
 
 function accessOf({ core, request, url }: Visit): Access | undefined {
   const access = core.keys.read(url.searchParams.get('key') ?? '', 'content');
