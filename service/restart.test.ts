@@ -14,11 +14,12 @@ import sharp from 'sharp';
 import { afterEach, beforeEach, describe, expect, it, onTestFinished, vi } from 'vitest';
 import { resultCodes } from '@protocol';
 import { startPastDays } from './contents/pastDays';
+import { addGroup } from './groups/testing';
 import type { ServiceCore } from './part';
 import { Unreadable } from './readers';
 import type { Steps } from './store/commits';
 import { openDatabase } from './store/database';
-import { readDetails } from './store/files';
+import { readDetails, type DriveFile } from './store/files';
 import { keepFormerForm } from './store/formerForm';
 import { NewerDatabase } from './store/migrations';
 import { RecycleBin } from './store/recycleBin';
@@ -61,21 +62,43 @@ function freeBinUntil(isFreed: () => boolean): void {
   onTestFinished(() => tidying.mockRestore());
 }
 
-it('lets people in while a large bin is still being freed, and then frees the disk', async () => {
+/** Answers whether its content lies on the disk. */
+async function clearWithoutFreeing(): Promise<() => boolean> {
   const { key, sha } = service.addFile(user.mainFolder, 'a.txt', Buffer.from('a'));
   await user.command('DiskDirFileBatchDelete', { file_list: [{ file_id: key }] });
-  const content = new BlobStore(join(service.dataFolder, 'blobs')).path(sha);
+  service.store.database.exec("UPDATE recycle_bin SET state = 'cleared'");
+  const path = new BlobStore(join(service.dataFolder, 'blobs')).path(sha);
+  return () => existsSync(path);
+}
+
+it('lets people in while a large bin is still being freed, and then frees the disk', async () => {
+  const takesRoom = await clearWithoutFreeing();
   let isFreed = false;
   freeBinUntil(() => isFreed);
   await restart({});
-  user = await service.signInUser('mira');
-  await user.command('DiskRecycleClear', {});
-  expect([(await user.command('DiskUserInfoGet', {})).file_total, existsSync(content)]).toEqual([
-    0,
-    true,
-  ]);
+  await service.signInUser('mira');
+  expect(takesRoom()).toBe(true);
   isFreed = true;
-  await expect.poll(() => existsSync(content)).toBe(false);
+  await expect.poll(takesRoom).toBe(false);
+});
+
+it('frees the disk of what is deleted for good, but of nothing that somebody still has', async () => {
+  const group = await addGroup(service, 'trip', user, []);
+  const blobs = new BlobStore(join(service.dataFolder, 'blobs'));
+  const add = (content: string, folder = user.mainFolder) =>
+    service.addFile(folder, `${content}.txt`, Buffer.from(content));
+  const takesRoom = ({ sha }: DriveFile) => existsSync(blobs.path(sha));
+  const cleared = ['gone', 'held'].map((content) => add(content));
+  const shared = ['gone from the group', 'held'].map((content) => add(content, group.key));
+  const file_list = cleared.map(({ key }) => ({ file_id: key }));
+  await user.command('DiskDirFileBatchDelete', { file_list });
+  await user.command('DiskRecycleDirFileClear', { file_list });
+  await expect.poll(() => cleared.map(takesRoom)).toEqual([false, true]);
+  await user.command('ShareDirDirFileBatchDelete', {
+    owner: group.owner,
+    file_list: [{ file_id: shared[0].key }],
+  });
+  await expect.poll(() => shared.map(takesRoom)).toEqual([false, true]);
 });
 
 it('leaves a drive to its owner alone that others could read', async () => {
@@ -98,7 +121,7 @@ it('keeps the recycle bin and the sign-ins over starts with a wrong date', async
   expect(service.store.files.byKey(key)).toBeDefined();
   expect(service.store.tickets.find('refresh', user.tickets.refresh_ticket)).toBeDefined();
   for (const daysAhead of [40, 47]) await restart({ daysAhead });
-  expect(service.store.files.byKey(key)).toBeUndefined();
+  await expect.poll(() => service.store.files.byKey(key)).toBeUndefined();
 });
 
 it('starts although something deleted cannot be cleared away', async () => {
@@ -139,6 +162,7 @@ it("leaves nothing of a purged document's text in the database", async () => {
   await expect.poll(search, { timeout: 15_000 }).toMatchObject({ search_result_list: [{}] });
   await user.command('DiskDirFileBatchDelete', { file_list: [{ file_id: key }] });
   await user.command('DiskRecycleClear', {});
+  await expect.poll(() => service.store.files.byKey(key)).toBeUndefined();
   let stored = '';
   await restart({
     meanwhile: () => (stored = readFileSync(join(service.dataFolder, 'drive.db'), 'latin1')),
@@ -232,15 +256,15 @@ describe('after a newer service has brought the database up to date', () => {
     expect(stored).toEqual([sha]);
   });
 
-  it('takes it back also when a large bin had to be freed', async () => {
-    const { key } = service.addFile(user.mainFolder, 'a.txt');
-    await user.command('DiskDirFileBatchDelete', { file_list: [{ file_id: key }] });
-    service.store.database.exec("UPDATE recycle_bin SET state = 'cleared'");
-    const end = performance.now() + 2000;
-    freeBinUntil(() => performance.now() > end);
-    const isFreed = () => service.store.files.byKey(key) === undefined;
-    await updateAndGoBack(() => expect.poll(isFreed, { timeout: 10_000 }).toBe(true));
-    await expect.poll(isFreed, { timeout: 10_000 }).toBe(true);
+  it('takes it back also when a large bin is freed meanwhile', async () => {
+    const takesRoom = await clearWithoutFreeing();
+    let isFreed = false;
+    freeBinUntil(() => isFreed);
+    await updateAndGoBack(() => {
+      isFreed = true;
+      return expect.poll(takesRoom).toBe(false);
+    });
+    expect(stored).toEqual([]);
   });
 
   it('refuses it once there is work that would be lost', async () => {

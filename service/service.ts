@@ -40,9 +40,8 @@ import { startShares } from './shares';
 import { startSite } from './site';
 import { answerFailure } from './site/failurePage';
 import { Store } from './store';
-import { shortly } from './store/commits';
 import { openDatabase } from './store/database';
-import { endFormerFormAtWork, hasFormerForm } from './store/formerForm';
+import { endFormerFormAtWork, tidily } from './store/formerForm';
 import { TaskRunner } from './tasks';
 import { startTeams } from './teams';
 import { startTransfer } from './transfer';
@@ -214,25 +213,21 @@ export async function startService(options: ServiceOptions): Promise<Service> {
 
   let isClosed = false;
   const tidy = async () => {
-    store.tickets.removeEnded();
-    store.answers.removeEnded();
+    tidily(() => {
+      store.tickets.removeEnded();
+      store.answers.removeEnded();
+    });
     await store.commits.inSlices(store.recycleBin.tidy()).catch((error: Error) => {
       if (!isClosed) log(`Clearing what is deleted failed: ${error.stack}`);
     });
     if (isClosed) return;
-    for (const part of parts) part.tidy?.();
+    tidily(() => parts.forEach((part) => part.tidy?.()));
     core.tasks.tidy();
     store.emptyLog();
   };
-  const noteUntidied = (error: Error) => log(`Tidying failed: ${error.stack}`);
   // Nobody is let in before the changes that a crash broke off are whole again.
   store.recycleBin.clearDrafts();
   await store.commits.inSlices(store.trees.settleAll()).catch(giveUp);
-  const firstTidying = tidy();
-  firstTidying.catch(noteUntidied);
-  // Else nobody could sign in while a large bin is freed. But that is no work that would end the former form.
-  await (hasFormerForm(store.database) ? firstTidying : shortly(firstTidying)).catch(giveUp);
-  // What had ended is no loss: the service before this one would clear it away as well.
   endFormerFormAtWork(store.database);
 
   await new Promise<void>((resolve, reject) => {
@@ -241,7 +236,11 @@ export async function startService(options: ServiceOptions): Promise<Service> {
   }).catch(giveUp);
   const listeners =
     host === '127.0.0.1' ? [server, await takeSecondPlace(server).catch(giveUp)] : [server];
-  const tidying = setInterval(() => void tidy().catch(noteUntidied), HOUR);
+  const beginTidying = () => {
+    tidy().catch((error: Error) => log(`Tidying failed: ${error.stack}`));
+  };
+  beginTidying();
+  const tidying = setInterval(beginTidying, HOUR);
   tidying.unref();
   const { port } = server.address() as AddressInfo;
   address ||= `http://${host.includes(':') ? `[${host}]` : host}:${port}`;

@@ -24,12 +24,15 @@ it('has another mark after whatever shows in a list of the space, and else the s
   const { feed_list } = await user.command('GetRecentFeedDayList', {});
   expect(feed_list).toEqual([]);
   const dir = await user.command('DiskDirCreate', { pdir_key, dir_name: 'folder' });
+  const old = await user.command('DiskDirCreate', { pdir_key, dir_name: 'old' });
   const deeds: Record<string, () => Promise<unknown>> = {
     rename: () => user.command('DiskFileRename', { file_id, filename: 'b.txt' }),
     move: () => user.command('DiskDirFileBatchMove', { file_list, dst_pdir_key: dir.dir_key! }),
     delete: () => user.command('DiskDirFileBatchDelete', { file_list }),
     restore: () =>
       user.command('DiskRecycleDirFileBatchRestore', { file_list: [{ recycle_file_id: file_id }] }),
+    'delete a folder': () => user.command('DiskDirFileBatchDelete', { dir_list: [old] }),
+    'clear it': () => user.command('DiskRecycleDirFileClear', { dir_list: [old] }),
     collect: () => user.command('ZyvoInboxAdd', { dir_item: dir }),
     'stop that': async () => {
       const { inbox_info } = await user.command('ZyvoInboxInfoGet', { dir_item: dir });
@@ -56,13 +59,20 @@ it('has another mark after whatever shows in a list of the space, and else the s
   expect(await markOf(user.mainFolder, other)).toBeUndefined();
 });
 
-it('tells no change of a library when what was deleted before is freed', async () => {
-  const { key: file_id } = service.addFile(user.mainFolder, 'old.txt');
-  await user.command('DiskDirFileBatchDelete', { file_list: [{ file_id }] });
+it('tells no change of a list or library while what was cleared is freed', async () => {
+  const { store } = service;
+  const dir = await user.command('DiskDirCreate', { pdir_key: user.mainFolder, dir_name: 'old' });
+  const { key } = service.addFile(dir.dir_key!, 'old.txt');
+  await user.command('DiskDirFileBatchDelete', { dir_list: [dir] });
   const list = (change_mark: string) =>
     user.command('LibNewPageListGet', { lib_id: 1, change_mark });
   const { change_mark = '' } = await list('');
-  await user.command('DiskRecycleClear', {});
+  const { space } = store.files.byKey(key)!;
+  store.transaction(() => [...store.recycleBin.clearAll(space)]);
+  const mark = await markOf();
+  store.transaction(() => [...store.recycleBin.free(space)]);
+  expect(store.files.byKey(key)).toBeUndefined();
+  expect(await markOf()).toBe(mark);
   expect(await list(change_mark)).toMatchObject({ change_mark, only_changes: true });
 });
 

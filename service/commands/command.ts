@@ -34,11 +34,8 @@ export interface CommandContext extends Actor {
   address: string;
   now: () => number;
   wrongTries: WrongTries;
-  /**
-   * Runs once the command's changes are on the disk, and never when it was refused. The answer waits for
-   * what it promises.
-   */
-  afterCommit(work: () => void | Promise<void>): void;
+  /** Runs once the command's changes are on the disk, and never when it was refused. */
+  afterCommit(work: () => void): void;
   /**
    * Keeps the answer for a repetition. Slow commands call it within the commit of their last change,
    * so that no crash comes between the two; for all others it is done.

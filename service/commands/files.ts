@@ -1,5 +1,6 @@
 import { resultCodes } from '@protocol';
 import { Refusal } from '../refusal';
+import type { Item } from '../rights';
 import { checkName } from '../store/names';
 import { findFile, requireFile, requireInPlace } from './access';
 import { changeItems } from './changes';
@@ -45,6 +46,11 @@ export const fileCommands = {
   *DiskDirFileBatchDelete(context, request) {
     const { store, rights, caller } = context;
     const withoutBin = new Set<number>();
+    const keptFor = (item: Item) => {
+      const time = rights.keepsDeletedFor(item);
+      if (time === 0) withoutBin.add(item.space);
+      return time;
+    };
     const results = yield* changeItems(
       context,
       'remove',
@@ -53,14 +59,12 @@ export const fileCommands = {
         if (folder.parent === null) throw new Refusal(resultCodes.topFolder);
         requireInPlace(context, folder, pdir_key);
         rights.record(caller, { action: 'deleted', item: folder });
-        const keptFor = rights.keepsDeletedFor(folder);
-        if (keptFor === 0) withoutBin.add(folder.space);
-        return store.recycleBin.putFolder(folder, keptFor);
+        return store.recycleBin.putFolder(folder, keptFor(folder));
       },
       (file, { pdir_key }) => {
         requireInPlace(context, file, pdir_key);
         rights.record(caller, { action: 'deleted', item: file });
-        store.recycleBin.putFile(file, rights.keepsDeletedFor(file));
+        store.recycleBin.putFile(file, keptFor(file));
       },
     );
     freeAfterwards(context, withoutBin);

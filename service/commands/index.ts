@@ -145,7 +145,7 @@ export class CommandTable {
     caller: Sender,
     memory?: AnswerMemory,
   ): Promise<Uint8Array[]> {
-    const afterwards: (() => void | Promise<void>)[] = [];
+    const afterwards: (() => void)[] = [];
     const context: CommandContext = {
       ...caller,
       head,
@@ -160,7 +160,7 @@ export class CommandTable {
       : memory
         ? new EncodedAnswer(await memory.keepWith(encodedSteps(name, steps)))
         : await context.store.commits.inSlices(steps);
-    for (const work of afterwards) await work();
+    for (const work of afterwards) work();
     return answer instanceof EncodedAnswer ? answer.parts : encodeInTurns(name, answer);
   }
 }

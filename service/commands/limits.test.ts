@@ -65,7 +65,7 @@ it('takes no more items than a space may hold, until some are gone for good', as
 
   await user.command('DiskDirFileBatchDelete', { dir_list: [{ dir_key }] });
   await user.command('DiskRecycleClear', {});
-  await makeFolder('more');
+  await vi.waitFor(() => makeFolder('more'));
 });
 
 it('keeps the space of announced uploads for them', async () => {

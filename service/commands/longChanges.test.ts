@@ -147,6 +147,17 @@ it('clears nothing that is deleted while a large bin is being cleared', async ()
   expect(file_list).toMatchObject([{ filename: 'late' }]);
 });
 
+it('answers who clears the bin, and lists that, however long it takes to free', async () => {
+  let isFreed = false;
+  vi.spyOn(bin(), 'free').mockImplementation(function* () {
+    while (!isFreed) yield;
+  });
+  await user.command('DiskDirFileBatchDelete', batch());
+  await user.command('DiskRecycleClear', {});
+  expect(await whatShows()).toEqual({ files: 0, bytes: 0, entries: 0 });
+  isFreed = true;
+});
+
 it('counts nothing of a copy that a crash has broken off, also before that is freed', async () => {
   advance(copyItems(actor, batch(), top.key, 'copied'), 3);
   bin().clearDrafts();
@@ -288,7 +299,7 @@ it('keeps what is moved out of a folder while that is deleted', async () => {
   await finish(moveItems(actor, { dir_list: [{ dir_key: deepest.key }] }, top.key, 'same space'));
   await user.command('DiskRecycleClear', {});
   await finish(deletion);
-  expect(await whatShows()).toEqual({ files: filesOfFolder, bytes: filesOfFolder, entries: 0 });
+  await expect.poll(whatShows).toEqual({ files: filesOfFolder, bytes: filesOfFolder, entries: 0 });
 });
 
 it('keeps what is deleted in the drive while its folder leaves that', async () => {

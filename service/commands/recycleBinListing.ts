@@ -23,7 +23,7 @@ export async function listRecycleBin(
   const { commits, recycleBin } = context.store;
   const space = spaceOfHead(context, 'read');
   if (await commits.run(() => recycleBin.clearEnded(space.id)))
-    await commits.begin(recycleBin.free(space.id));
+    commits.begin(recycleBin.free(space.id));
   return readInTurns(context, (reader) => listEntries(reader, space, request));
 }
 

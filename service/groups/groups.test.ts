@@ -186,11 +186,11 @@ it('leaves nothing of a disbanded group but the copies that were saved from it',
   const saving = { owner, dir_list: [{ dir_key }], dst_pdir_key: tom.mainFolder };
   await tom.command('ShareDirDirFileCopyToZyvo', saving);
   // What was deleted from it last is not freed yet.
-  vi.spyOn(service.store.commits, 'begin').mockResolvedValueOnce();
+  vi.spyOn(service.store.commits, 'begin').mockReturnValueOnce();
   await mira.command('ShareDirDirFileBatchDelete', { owner, dir_list: [{ dir_key }] });
   await mira.command('ShareDirDirDelete', { owner });
 
   expect([await usedBy(mira), await usedBy(tom)]).toEqual([0, 2500]);
-  const kinds = service.store.database.prepare('SELECT kind FROM spaces').pluck().all();
-  expect(kinds).toEqual(['drive', 'drive']);
+  const kinds = () => service.store.database.prepare('SELECT kind FROM spaces').pluck().all();
+  await expect.poll(kinds).toEqual(['drive', 'drive']);
 });

@@ -180,7 +180,7 @@ it('reads the words in pictures by itself, also in those left from before a rest
   expect((await search({ keyword: '会议通知', type: 8 })).names).toEqual([]);
   await user.command('DiskRecycleClear', {});
   const kept = service.store.database.prepare('SELECT text FROM picture_words WHERE sha = ?');
-  expect(kept.get(sha)).toBeUndefined();
+  await expect.poll(() => kept.get(sha)).toBeUndefined();
 }, 120_000);
 
 it('says that the program for text in pictures is missing, until it is installed', async () => {

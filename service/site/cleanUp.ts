@@ -60,7 +60,7 @@ export const cleanUpRoutes: Routes = {
       const drive = store.spaces.driveOf(caller.uin).id;
       const until = Number(visit.form.get('clear')) || undefined;
       await store.commits.inSlices(store.recycleBin.clearAll(drive, until));
-      await store.commits.begin(store.recycleBin.free(drive));
+      store.commits.begin(store.recycleBin.free(drive));
     }
     sendOn(visit, visit.url.pathname + visit.url.search);
   }),

@@ -6,14 +6,19 @@ const driveOf = (uin: string) => `(SELECT id FROM spaces WHERE owner = ${uin} AN
 const withFolder = (folder: string) => `(SELECT space FROM folders WHERE id = ${folder})`;
 const withMember = (member: string) => `(SELECT space FROM team_members WHERE id = ${member})`;
 
+const whenShown = 'WHEN OLD.recycled IS NULL OR NEW.recycled IS NULL';
+
 /** All that shows in lists of items and of the recent activity, with the space that each belongs to. */
 const followed = [
-  ...['folders', 'files'].flatMap((table) => [
-    { table, change: 'INSERT', space: 'NEW.space' },
-    { table, change: 'UPDATE', space: 'NEW.space' },
-    { table, change: 'UPDATE OF space', space: 'OLD.space' },
-    { table, change: 'DELETE', space: 'OLD.space' },
+  // Of what lies in the recycle bin only the entry shows.
+  ...['folders', 'files'].flatMap((items) => [
+    { table: `${items} WHEN NEW.recycled IS NULL`, change: 'INSERT', space: 'NEW.space' },
+    { table: `${items} ${whenShown}`, change: 'UPDATE', space: 'NEW.space' },
+    { table: `${items} ${whenShown}`, change: 'UPDATE OF space', space: 'OLD.space' },
+    { table: `${items} WHEN OLD.recycled IS NULL`, change: 'DELETE', space: 'OLD.space' },
   ]),
+  { table: 'recycle_bin', change: 'INSERT', space: 'NEW.space' },
+  { table: 'recycle_bin', change: 'UPDATE OF state', space: 'NEW.space' },
   // They decide which items a member of a team is shown.
   { table: 'team_levels', change: 'INSERT', space: withFolder('NEW.folder') },
   { table: 'team_levels', change: 'UPDATE', space: withFolder('NEW.folder') },

@@ -3,7 +3,7 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import Sqlite, { type Database } from 'better-sqlite3';
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
-import { Commits, shortly } from './commits';
+import { Commits } from './commits';
 
 let folder: string;
 let database: Database;
@@ -62,19 +62,4 @@ it('lets a new work pass the long ones', async () => {
   }
   await Promise.all([long(), long(), long()].map((work) => commits.inSlices(work)));
   expect(await passing).toBe(10);
-});
-
-it('answers for what shows as done while the rest of it follows', async () => {
-  let isOver = false;
-  function* long() {
-    while (!isOver) {
-      time += 1000;
-      yield;
-    }
-    add('last');
-  }
-  await shortly(commits.inSlices(long()));
-  expect(committed()).toEqual([]);
-  isOver = true;
-  await expect.poll(committed).toEqual(['last']);
 });

@@ -1,4 +1,3 @@
-import { setTimeout as pause } from 'node:timers/promises';
 import type { Database } from './database';
 import { takeSlice, WaitingWorks } from './waitingWorks';
 
@@ -50,12 +49,9 @@ export class Commits {
     return step.value;
   }
 
-  /**
-   * For what shows as done before its first step: nobody waits long for the rest. What fails is left to the
-   * next tidying.
-   */
-  begin(steps: Steps): Promise<void> {
-    return shortly(this.inSlices(steps).catch(() => {}));
+  /** For what shows as done before its first step. What fails is left to the next tidying. */
+  begin(steps: Steps): void {
+    this.inSlices(steps).catch(() => {});
   }
 
   private enqueue<Result>(queue: Waiting[], work: () => Result): Promise<Result> {
@@ -97,11 +93,4 @@ export class Commits {
       return () => reject(error);
     }
   }
-}
-
-const PATIENCE = 1000;
-
-/** Waits for work for a while; the rest of it follows. */
-export function shortly(work: Promise<void>): Promise<void> {
-  return Promise.race([work, pause(PATIENCE, undefined, { ref: false })]);
 }

@@ -66,7 +66,8 @@ it('has what was once left behind follow its folder before anything is cleared',
   old.close();
   const service = await startTestService({ dataFolder: folder });
   const { files } = service.store;
-  expect([files.byKey('a'), files.byKey('b')?.space]).toEqual([undefined, 2]);
+  await expect.poll(() => files.byKey('a')).toBeUndefined();
+  expect(files.byKey('b')?.space).toBe(2);
   await service.close();
 });
 

@@ -33,16 +33,25 @@ export function keepFormerForm(database: Database): void {
   flushFolderNow(dirname(copy));
 }
 
-export function hasFormerForm(database: Database): boolean {
-  return existsSync(copyOf(database.name));
+let isTidying = false;
+
+/** What had ended is nobody's work: the service before this one would clear it away as well. */
+export function tidily<Result>(work: () => Result): Result {
+  isTidying = true;
+  try {
+    return work();
+  } finally {
+    isTidying = false;
+  }
 }
 
 /** Ends the copy with the first change, from now on, that somebody would miss. */
 export function endFormerFormAtWork(database: Database): void {
-  if (!hasFormerForm(database)) return;
   const copy = copyOf(database.name);
+  if (!existsSync(copy)) return;
   let isThere = true;
   database.function('somebody_works', () => {
+    if (isTidying) return null;
     if (isThere) {
       // Gone before the change is there: a crash between the two costs only the copy.
       rmSync(copy, { force: true });
@@ -103,6 +112,8 @@ function mergeLog(path: string): boolean {
 }
 
 function takeAlong(former: Database, path: string): void {
+  // What the newer service has freed still names contents here, until this one frees it as well.
+  former.pragma('foreign_keys = OFF');
   former.prepare('ATTACH ? AS newer').run(path);
   const replace = former.transaction((table: string) => {
     const columns = (former.pragma(`table_info(${table})`) as { name: string }[])

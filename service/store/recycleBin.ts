@@ -4,6 +4,7 @@ import type { Database } from './database';
 import type { DriveFile } from './files';
 import { ITEMS_OF_STEP, type Folder, type Folders } from './folders';
 import type { Files } from './files';
+import { tidily } from './formerForm';
 import type { Space } from './spaces';
 import type { StandIns } from './standIns';
 import type { Trees } from './trees';
@@ -54,6 +55,8 @@ const orders = {
 
 /** Deleted items of all spaces. A folder is one entry with everything that lay in it. */
 export class RecycleBin {
+  private tellFreed = () => {};
+
   constructor(
     private readonly database: Database,
     private readonly folders: Folders,
@@ -62,6 +65,11 @@ export class RecycleBin {
     private readonly standIns: StandIns,
     private readonly now: () => number,
   ) {}
+
+  /** Runs within the last commit of each freeing of a space. */
+  whenFreed(tell: () => void): void {
+    this.tellFreed = tell;
+  }
 
   /** The folder is in the bin, or cleared, at once; the steps bring its content along. */
   putFolder(folder: Folder, keptFor: number): Steps {
@@ -199,8 +207,9 @@ export class RecycleBin {
   }
 
   /** Frees the room of all that was cleared in a space. */
-  free(space: number): Steps {
-    return this.purge('space = ?', space);
+  *free(space: number): Steps {
+    yield* inTidySteps(this.purge('space = ?', space));
+    this.tellFreed();
   }
 
   clearDrafts(): void {
@@ -214,7 +223,11 @@ export class RecycleBin {
   }
 
   /** Clears what has ended in all spaces, and finishes every change that was broken off. */
-  *tidy(): Steps {
+  tidy(): Steps {
+    return inTidySteps(this.finishAll());
+  }
+
+  private *finishAll(): Steps {
     this.endEntries('TRUE');
     yield* this.trees.settleAll();
     // What still has folders now was cleared, and not restored.
@@ -347,6 +360,10 @@ export class RecycleBin {
         ).lastInsertRowid,
     );
   }
+}
+
+function* inTidySteps(steps: Steps): Steps {
+  while (!tidily(() => steps.next()).done) yield;
 }
 
 function* inTurn(...works: Steps[]): Steps {

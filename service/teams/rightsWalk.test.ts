@@ -206,8 +206,8 @@ class Walk {
 
   private setLevel(who: TestUser, { key: dir_key }: Folder): void {
     const holder = this.pick<Holder>([uinOf(this.pick(members)), ...this.rights.groups.keys()]);
+    const op_type = this.pick([1, 2, 2, 3]);
     const auth_level = this.pick([30, 40, 50, 60]);
-    const op_type = this.pick([0, 0, 3]) || (auth_level === 30 ? 2 : 1);
     const level = op_type === 3 ? 0 : auth_level;
     const asked =
       typeof holder === 'number'

@@ -53,6 +53,8 @@ export function startTransfer(core: ServiceCore): ServicePart & { uploads: Uploa
     }
   };
   const removeUnused = async () => {
+    isSweepAsked = false;
+    uploads.tidy();
     let after = '';
     while (!isClosed) {
       const { unused, last } = store.transaction(() => store.uploads.forgetUnusedContents(after));
@@ -66,11 +68,18 @@ export function startTransfer(core: ServiceCore): ServicePart & { uploads: Uploa
   let isClosed = false;
   let sweeping = Promise.resolve();
   const sweep = (remove: () => Promise<void>) => {
-    sweeping = sweeping.then(remove).catch((error: Error) => {
+    const removeWhileOpen = () => (isClosed ? undefined : remove());
+    sweeping = sweeping.then(removeWhileOpen).catch((error: Error) => {
       core.log(`Contents that nobody needs can't be removed: ${error.message}`);
     });
   };
   sweep(removeStrays);
+  let isSweepAsked = false;
+  const askForSweep = () => {
+    if (!isSweepAsked) sweep(removeUnused);
+    isSweepAsked = true;
+  };
+  store.recycleBin.whenFreed(askForSweep);
 
   return {
     uploads,
@@ -88,8 +97,7 @@ export function startTransfer(core: ServiceCore): ServicePart & { uploads: Uploa
 
     tidy() {
       store.transaction(() => store.uploads.removeEnded());
-      uploads.tidy();
-      sweep(removeUnused);
+      askForSweep();
       packages.tidy();
     },
 

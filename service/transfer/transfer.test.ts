@@ -385,8 +385,9 @@ it('keeps an unfinished upload for a day after it was last announced or went on,
   const restart = async () => {
     await own?.close();
     own = await startTestService({ dataFolder, now: () => clock.now });
-    return readdirSync(join(dataFolder, 'incoming'));
   };
+  const begun = () =>
+    new Set(readdirSync(join(dataFolder, 'incoming')).map((name) => name.split('.')[0]));
   let own: TestService | undefined;
   await restart();
   const user = await own!.addUser('mira');
@@ -404,7 +405,7 @@ it('keeps an unfinished upload for a day after it was last announced or went on,
     await sendPart(key, 0, blockSize);
     return key;
   };
-  const gone = await send('a', { pdir_key: dir_key });
+  await send('a', { pdir_key: dir_key });
   const old = await send('b');
   const renewed = await send('c');
   const slow = await send('d');
@@ -413,12 +414,11 @@ it('keeps an unfinished upload for a day after it was last announced or went on,
   clock.now += 23 * hour;
   expect((await announce(user, 'c', content)).check_key).toBe(renewed);
   await sendPart(slow, blockSize, blockSize + 10);
-  const left = await restart();
-  expect(left).toContain(old);
-  expect(left).not.toContain(gone);
+  await expect.poll(begun).toEqual(new Set([old, renewed, slow]));
+  await restart();
   clock.now += 2 * hour;
-  const kept = new Set((await restart()).map((name) => name.split('.')[0]));
-  expect(kept).toEqual(new Set([renewed, slow]));
+  await restart();
+  await expect.poll(begun).toEqual(new Set([renewed, slow]));
   await own!.remove();
 });
 
