@@ -1,7 +1,7 @@
 import { isOwnLead } from '../http/admission';
 import { proofFromHere } from '../http/ownProof';
 import { showMessage } from '../site/layout';
-import type { Routes, Visit } from '../site/visit';
+import { sendOn, type Routes, type Visit } from '../site/visit';
 import type { Ticket } from '../store/tickets';
 import { browserTicket, signInBrowser, signInNamed, trustedAddress } from './webSignIn';
 
@@ -18,9 +18,10 @@ export const signInJumps: Routes = {
     jump(visit, ticket, (uin) => uin === Number(url.searchParams.get('clientuin')));
   },
 
-  /** With a ticket of the command `TlLoginTicketGet`, which counts once. */
+  /** With a ticket of the command `TlLoginTicketGet`, which counts once. Without any, somebody has typed it. */
   'GET /'(visit) {
-    const { searchParams } = visit.url;
+    const { search, searchParams } = visit.url;
+    if (!search) return sendOn(visit, '/disk');
     const { accounts } = visit.core.store;
     const ticket = signInForOnce(visit, searchParams.get('tl_login_ticket') ?? '');
     jump(visit, ticket, (uin) => accounts.byUin(uin)?.openid === searchParams.get('openid'));
