@@ -2,7 +2,7 @@ import { isOwnLead } from '../http/admission';
 import { proofFromHere } from '../http/ownProof';
 import type { Ticket } from '../store/tickets';
 import { showMessage } from './layout';
-import type { Routes, Visit } from './visit';
+import { sendOn, type Routes, type Visit } from './visit';
 import { browserTicket, signInBrowser, signInNamed, trustedAddress } from './webSignIn';
 
 /**
@@ -18,9 +18,10 @@ export const signInJumps: Routes = {
     jump(visit, ticket, (uin) => uin === Number(url.searchParams.get('clientuin')));
   },
 
-  /** With a ticket of the command `TlLoginTicketGet`, which counts once. */
+  /** With a ticket of the command `TlLoginTicketGet`, which counts once. Without any, somebody has typed it. */
   'GET /'(visit) {
-    const { searchParams } = visit.url;
+    const { search, searchParams } = visit.url;
+    if (!search) return sendOn(visit, '/disk');
     const { accounts } = visit.core.store;
     const ticket = signInForOnce(visit, searchParams.get('tl_login_ticket') ?? '');
     jump(visit, ticket, (uin) => accounts.byUin(uin)?.openid === searchParams.get('openid'));

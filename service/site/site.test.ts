@@ -41,6 +41,7 @@ it('shows and deletes files only for their owner, and only from its own pages', 
   await visit('/disk/cleardir', { file: key }, stranger);
   await visit('/disk/cleardir', { file: key }, { origin: 'https://elsewhere.test' });
 
+  expect((await visit('/')).headers.get('location')).toBe('/disk');
   const drive = await textOf('/disk');
   expect(drive).toContain('&#60;i&#62;diary.txt');
   const [, picture] = /url\('([^']*)'\)/.exec(drive)!;

@@ -161,7 +161,11 @@ export class Uploads {
 
   /** Makes a file over stored content: a new one, or in the place of another. */
   putFile(folder: Folder, file: ArrivingFile, replaced?: DriveFile): DriveFile {
-    if (replaced) return this.files.replace(replaced.id, file);
+    if (replaced) {
+      // A save changes a document, and not whose it is.
+      const { uploader } = file.replaced?.anywhere ? replaced : file;
+      return this.files.replace(replaced.id, { ...file, uploader });
+    }
     const name = this.files.freeName(folder.id, file.name);
     return this.files.add(folder, { ...file, name }, file.key);
   }

@@ -14,7 +14,8 @@ pre { margin: 8px 0 0; padding: 16px; border-radius: 8px; background: #f4f5f7; f
 export async function showDownloads(visit: Visit, feed: string): Promise<void> {
   const files = (await readdir(feed).catch(() => [])).filter((file) => file.endsWith('.yml'));
   if (files.length === 0) {
-    return showOutcome(visit, { status: 200, mark: 'busy', text: '暂无可下载的客户端' });
+    const next = html`<p class="quiet">如需安装，请联系提供此服务的人</p>`;
+    return showOutcome(visit, { status: 200, mark: 'busy', text: '暂无可下载的客户端', next });
   }
   const service = visit.core.address();
   const clients = await Promise.all(

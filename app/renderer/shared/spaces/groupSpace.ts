@@ -1,10 +1,11 @@
 import { mapAnswers } from '../requests/answers';
+import { namespace as diskServices } from '../requests/diskServices';
 import type { GroupOwner } from '../requests/shareService';
 import { namespace as shareServices } from '../requests/shareServices';
 import { renaming } from './renaming';
 import type { Space } from './space';
 
-/** One shared group. The service neither moves its items nor tells their paths. */
+/** One shared group. The service doesn't move its items. */
 export function groupSpace(owner: GroupOwner): Space {
   const groups = shareServices('PERSON');
   return {
@@ -20,6 +21,8 @@ export function groupSpace(owner: GroupOwner): Space {
         groups.fetchShareDirFileList({ ...folder, loadParams: { ...loadParams, owner } }),
         (answer) => answer.disk_dir_batch_list_msg_rsp!.dir_list![0]!,
       ),
+    currentPath: async (dirKey) =>
+      (await diskServices('PERSON').fetchCurrentDirPath({ dirKey })).items ?? [],
     createDir({ dirKey, pdirKey }, dirName, merge) {
       const place = { pdirKey: dirKey, ppdirKey: pdirKey };
       return groups.createShareDirSubDir({ ...place, dirName, owner, isNew: !merge });

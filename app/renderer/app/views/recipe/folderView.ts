@@ -176,14 +176,16 @@ export function folderView<Own extends object>(options: FolderViewOptions<Folder
   /** The path above the open folder is no part of its list. A failure leaves it as it is. */
   async function renewPath(state: State): Promise<void> {
     const { curNode: folder, rootNode: root } = state;
-    if (!root || !folder || folder === root) return;
+    if (!root || !folder) return;
+    const top = options.topFolder?.(folder) ?? root;
+    if (folder === top) return;
     const path = await options
       .space()
       .currentPath?.(folder.getId())
       .catch(() => undefined);
     const isOpen = state.curNode === folder && state.rootNode === root;
     if (!isOpen || path?.at(-1)?.dir_key !== folder.getId()) return;
-    followPath(root, path);
+    followPath(top, path);
     for (const item of path) {
       const known = item.dir_key !== root.getId() && held(item.dir_key ?? '');
       if (!known) continue;

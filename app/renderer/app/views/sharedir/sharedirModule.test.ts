@@ -1,6 +1,6 @@
 // @vitest-environment happy-dom
 import { beforeEach, expect, it, vi } from 'vitest';
-import type { ShareDirAllListMsgReq } from '@protocol';
+import type { DirItem, ShareDirAllListMsgReq } from '@protocol';
 import { store } from '@core/store';
 import { startTestWindow } from '@core/testWindow';
 import { spaceOf } from '@shared/spaces';
@@ -19,11 +19,13 @@ const ownerOf = (key: string, uin: number) => ({
 let groups: ReturnType<typeof group>[];
 let pages: ShareDirAllListMsgReq[];
 let created: number;
+let path: DirItem[];
 
 /** Every folder holds one folder, whose key is its own with "/sub" behind it. */
 function answer(name: string, data: ShareDirAllListMsgReq) {
   if (name === 'ShareDirDirList') return { dir_list: groups };
   if (name === 'ShareDirDirCreate') return { dir: group(`new ${(created += 1)}`, 7) };
+  if (name === 'LibDirPathGet') return { items: path };
   pages.push(data);
   const dir_key = `${data.disk_dir_batch_list_msg_req!.dir_list![0]!.dir_key}/sub`;
   return {
@@ -33,7 +35,7 @@ function answer(name: string, data: ShareDirAllListMsgReq) {
 
 store.registerModule('sharedir', sharedirModule);
 beforeEach(async () => {
-  [pages, created] = [[], 0];
+  [pages, created, path] = [[], 0, []];
   groups = [group('trip', 7), group('work', 8)];
   startTestWindow({
     'relq.invoke': ({ name, data }: { name: string; data: object }) =>
@@ -79,6 +81,21 @@ it('knows who is in a group by now when it is opened, and when it is listed anew
   };
   await becomes(2, () => open('trip'));
   await becomes(3, () => store.dispatch('sharedir/refresh'));
+});
+
+it('calls the folders on the way to the open one as others have named them meanwhile', async () => {
+  await open('trip');
+  await open('trip/sub');
+  await open('trip/sub/sub');
+  const keys = ['trip', 'trip/sub', 'trip/sub/sub'];
+  path = keys.map((dir_key, depth) => ({ dir_key, dir_name: `name ${depth}` }));
+  await store.dispatch('sharedir/refresh');
+  const folder = state().curNode;
+  const shown = [folder.getParent()!.getParent()!, folder.getParent()!, folder];
+  expect(shown.map((each) => [each.getId(), each.getName()])).toEqual(
+    keys.map((key, depth) => [key, `name ${depth}`]),
+  );
+  expect(state().curShareDirNode).toBe(shown[0]);
 });
 
 it('makes one group of a name that is handed over twice', async () => {
