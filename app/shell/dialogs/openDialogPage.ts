@@ -273,5 +273,6 @@ function buildOpenDialog({ options, places, start }: OpenDialogFacts): void {
   });
   desktop.on('shell:listed', (_event, listing: FolderListing) => show(listing));
   open(start);
-  list.focus();
+  // Its frame is for who uses the keyboard.
+  list.focus({ focusVisible: false } as FocusOptions);
 }
