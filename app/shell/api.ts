@@ -260,7 +260,12 @@ export interface Dialogs {
     settled?: Promise<unknown>,
   ): Promise<MessageBoxAnswer>;
   /** A box with one button; resolves when it was answered or `settled` has resolved. */
-  showErrorBox(title: string, text: string, settled?: Promise<unknown>): Promise<void>;
+  showErrorBox(
+    title: string,
+    text: string,
+    parent?: ShellWindow,
+    settled?: Promise<unknown>,
+  ): Promise<void>;
   showOpenDialog(
     options: OpenDialogOptions,
     parent?: ShellWindow,

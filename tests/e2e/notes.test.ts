@@ -308,6 +308,9 @@ it('opens what is pressed though a save moves it meanwhile, and keeps the open n
   answer();
   await page.getByRole('option', { name: 'Note 11', selected: true }).waitFor();
   expect(await notes(page).first().textContent()).not.toContain('?');
+  await page.locator('.ql-editor:focus').waitFor();
+  await page.keyboard.type('!');
+  expect(await page.locator('.ql-editor').textContent()).toBe('Note 11!');
 });
 
 function isInSight(element: Locator): Promise<boolean> {

@@ -1,6 +1,7 @@
 import { release } from 'node:os';
 import { expect, it } from 'vitest';
 import type { LoginInfo } from '@bridge';
+import type { ShellWindow } from '@shell/api';
 import { enviroment } from '../common';
 import { createExternalService } from './externalService';
 
@@ -12,6 +13,7 @@ const tolli = { loginType: 'tolli', uin: '28', openid: 'open', accessToken: 'sec
 function create(info: LoginInfo | undefined, platform: NodeJS.Platform = 'linux', uid = '77') {
   const opened: string[] = [];
   const said: string[] = [];
+  const window = {} as ShellWindow;
   const external = createExternalService({
     system: {
       openExternal: async (address) => {
@@ -19,7 +21,11 @@ function create(info: LoginInfo | undefined, platform: NodeJS.Platform = 'linux'
         opened.push(address);
       },
     },
-    dialogs: { showErrorBox: async (...texts) => void said.push(texts.join()) },
+    dialogs: {
+      showErrorBox: async (_title, text, parent) =>
+        void said.push(parent === window ? text : 'behind the window'),
+    },
+    windowInSight: () => window,
     account: () => ({
       loginInfo: () => info!,
       sdk: () => ({ user: { fetchTlLoginTicket: async () => ({ ticket: 'ticket' }) } }),

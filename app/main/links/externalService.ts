@@ -1,6 +1,6 @@
 import { release } from 'node:os';
 import type { LoginInfo } from '@bridge';
-import type { Dialogs, System } from '@shell/api';
+import type { Dialogs, ShellWindow, System } from '@shell/api';
 import { enviroment, logger } from '../common';
 import type { RelqRequest } from '../sdk/relqRequest';
 import { isOnHost, isWebAddress, withQuery } from '@base/webAddresses';
@@ -29,6 +29,8 @@ export interface JumpAccount {
 export interface ExternalServiceParts {
   system: Pick<System, 'openExternal'>;
   dialogs: Pick<Dialogs, 'showErrorBox'>;
+  /** The window that the user sees. */
+  windowInSight: () => ShellWindow | undefined;
   account: () => JumpAccount;
   serviceAddress: string;
   trustedSites: string[];
@@ -40,7 +42,7 @@ export interface ExternalServiceParts {
 const WEB_ST_LENGTH = 224;
 
 export function createExternalService(parts: ExternalServiceParts): ExternalService {
-  const { system, dialogs, serviceAddress, trustedSites, feedbackSite } = parts;
+  const { system, dialogs, windowInSight, serviceAddress, trustedSites, feedbackSite } = parts;
   const { platform = process.platform } = parts;
   const { host } = new URL(serviceAddress);
   /** Addresses for which a ticket is awaited. Who sees nothing happen clicks again, and wants one page. */
@@ -81,7 +83,7 @@ export function createExternalService(parts: ExternalServiceParts): ExternalServ
       await system.openExternal(built, built !== address).catch(() => {
         logger.error("[external service] the system's browser can't be opened");
         const advice = `请复制以下地址，在浏览器中打开：\n${address}`;
-        void dialogs.showErrorBox('无法打开浏览器', advice);
+        void dialogs.showErrorBox('无法打开浏览器', advice, windowInSight());
       });
     },
   };

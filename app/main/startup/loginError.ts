@@ -38,7 +38,7 @@ export async function onLoginError(problem: LoginProblem, parts: LoginErrorParts
   logger.error(`[login] error: ${from ?? ''} ${error ?? String(problem)}`);
   const text = textFor(problem);
   if (headless) console.error(text);
-  await dialogs.showErrorBox('登录', text, quitAsked);
+  await dialogs.showErrorBox('登录', text, undefined, quitAsked);
   const forgetRefused = async (): Promise<boolean> => {
     if (from === 'relq') await parts.switchAccount();
     return true;

@@ -35,6 +35,7 @@ export function createServices(shell: Shell) {
   const external = createExternalService({
     system: shell.system,
     dialogs: shell.dialogs,
+    windowInSight: () => windows.inSight(mainPage),
     account: () => nativeBridge,
     serviceAddress,
     trustedSites: settings.trustedSites.split(','),

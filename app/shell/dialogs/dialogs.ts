@@ -57,9 +57,14 @@ export class PageDialogs implements Dialogs {
     );
   }
 
-  async showErrorBox(title: string, text: string, settled?: Promise<unknown>): Promise<void> {
+  async showErrorBox(
+    title: string,
+    text: string,
+    parent?: ShellWindow,
+    settled?: Promise<unknown>,
+  ): Promise<void> {
     const options = { title, message: title, detail: text, type: 'error' } as const;
-    await this.showMessageBox(options, undefined, settled);
+    await this.showMessageBox(options, parent, settled);
   }
 
   private titleOf(title = ''): string {

@@ -32,7 +32,7 @@ li { display: flex; align-items: center; gap: 10px; height: 34px; padding: 0 10p
 li:hover { background: #f5f7fa; }
 li[aria-selected=true] { background: #eaf1ff; }
 ul:focus-visible { outline-offset: -2px; }
-ul:focus-visible:has(.current) { outline: none; }
+body:not(.by-key) ul, ul:has(.current) { outline: none; }
 ul:focus-visible .current { box-shadow: inset 0 0 0 2px var(--accent); }
 li b { flex: 1; font-weight: 400; overflow: hidden; text-overflow: ellipsis; white-space: nowrap; }
 li small { color: var(--secondary); font-size: 12px; }
@@ -243,6 +243,7 @@ function buildOpenDialog({ options, places, start }: OpenDialogFacts): void {
     };
   };
   addEventListener('keydown', (event) => {
+    document.body.classList.add('by-key');
     const inList = document.activeElement === list;
     const parent = shown.parents.at(-2);
     if (event.key === 'Escape') desktop.send('shell:answer', []);

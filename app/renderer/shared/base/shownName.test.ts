@@ -7,6 +7,7 @@ it.each([
   ['a.pdf\n\u2028\u3164\u2800.exe', 'a.pdf����.exe', '.exe'],
   ['👨‍👩‍👧 ❤️ 合影.tar.gz', '👨‍👩‍👧 ❤️ 合影.tar.gz', '.gz'],
   ['a.pdf\u3000\u3000\u2003.exe', 'a.pdf .exe', '.exe'],
+  ['计划\t草稿.txt', '计划 草稿.txt', '.txt'],
   ['a.pdf.exe. ', 'a.pdf.exe. ', '.exe. '],
   ['2024.年度总结', '2024.年度总结', ''],
   ['.profile', '.profile', ''],

@@ -1,10 +1,10 @@
 /**
  * A name as it may be put before the user: characters that turn the text round or can't be seen
- * become a visible mark, and a run of blanks becomes one. Joiners and variation selectors stay, for
+ * become a visible mark, and a tab or a run of blanks becomes one blank. Joiners and variation selectors stay, for
  * emoji and scripts need them.
  */
 export function shownName(name: string): string {
-  return name.replace(unseen, '\ufffd').replace(/\s{2,}/g, ' ');
+  return name.replace(unseen, '\ufffd').replace(/\t|\s{2,}/g, ' ');
 }
 
 /**
@@ -16,4 +16,4 @@ export function nameEnding(name: string): string {
 }
 
 const unseen =
-  /(?!\p{Join_Control}|\p{Variation_Selector}|[\u{e0020}-\u{e007f}])[\p{Cc}\p{Zl}\p{Zp}\p{Default_Ignorable_Code_Point}\u2800]/gu;
+  /(?!\t|\p{Join_Control}|\p{Variation_Selector}|[\u{e0020}-\u{e007f}])[\p{Cc}\p{Zl}\p{Zp}\p{Default_Ignorable_Code_Point}\u2800]/gu;
