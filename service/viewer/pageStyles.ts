@@ -46,6 +46,8 @@ td p { margin: 0; }
 .pdf { position: absolute; inset: 60px 0 0; overflow: auto; padding: 8px 0; outline: none; }
 .is-framed .pdf { top: 0; }
 .pdf .pdfViewer .page { border-image: none; }
+/* Its middle may lie below the window. */
+.pdf .pdfViewer .page.loadingIcon::after { background-position-y: 160px; }
 .page-number { position: fixed; right: 28px; bottom: 16px; z-index: 10; margin: 0; padding: 2px 12px;
   border-radius: 14px; background: #1d2129cc; color: #fff; font-size: 13px; }
 
