@@ -1,11 +1,12 @@
-/** A framed page has the keyboard in place of the client, whose previewer closes by these keys. */
+/** A framed page that is there has the keyboard in place of the client, whose previewer closes by these keys. */
 export const keysScript = `
+const tell = (what) => parent.postMessage('zyvo:previewer:' + what, '*');
+tell('there');
 let pressed;
 addEventListener('keydown', ({ key, target }) => {
   pressed = target.closest('input, textarea') ? '' : key;
 });
 addEventListener('keyup', ({ key }) => {
-  const tell = (what) => parent.postMessage('zyvo:previewer:' + what, '*');
   const isClosing = key === 'Escape' || key === 'Backspace';
   if (isClosing && key === pressed) tell('close');
   // It went down in the client, just before this page got the keyboard.

@@ -2,6 +2,7 @@ import { readFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import type { Page } from 'playwright-core';
 import { expect, it } from 'vitest';
+import { Faults } from '@service/faults';
 import { pdfWithEndlessPage, pdfWithSlowPages, printedPdf } from '../samples/pdfs';
 import { ORIENTATIONS, photo, quartersOnScreen, UPRIGHT } from '../samples/photos';
 import {
@@ -179,13 +180,17 @@ it('shows a PDF and a text, plays a film, and offers the download of the rest', 
 });
 
 it('says that a document has not come, and closes by its key all the same', async () => {
+  const faults = new Faults();
+  faults.plan('/zyvo_previewer', { kind: 'cut' }, Infinity);
+  faults.hold('/favicon');
   const { page } = await openDrive({
     ...(await namedService()),
+    intercept: faults.intercept,
     fill: ({ service, user }) =>
       void service.addFile(user.mainFolder, 'lost.text', Buffer.from('text')),
   });
-  await page.route(/zyvo_previewer|favicon/, (route) => route.abort());
   await open(page, 'lost.text');
+  await previewer(page, 'lost.text').click();
   await page.getByText('加载失败，请稍后重试').waitFor();
   await page.locator('iframe').waitFor({ state: 'hidden' });
   await page.keyboard.press('Escape');

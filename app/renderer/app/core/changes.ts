@@ -11,7 +11,7 @@ export interface Change {
   /** They have gone where their names are secret, with all below them. */
   sealed?: true;
   renamed?: FileNode;
-  /** Its name has another ending, which may belong into another library. */
+  /** A name has another ending now, which may belong into another library. */
   isOtherKind?: boolean;
   /** Something has come into the folder with this key; the item itself, where it is known. */
   into?: string;

@@ -2,6 +2,7 @@
 import { beforeEach, describe, expect, it, vi } from 'vitest';
 import type { FakeBridge } from '@bridge/fake';
 import type { FileItem } from '@protocol';
+import { showsItems } from '@core/changes';
 import { placeIn, startTestWindow } from '@core/testWindow';
 import { FileNode } from '@shared/model/fileNode';
 import { store } from '@core/store';
@@ -85,6 +86,20 @@ it('lets the last of two names hold, also when the first takes its time or is re
     ['a.txt', 'b.txt'],
     ['a.txt', 'c.txt'],
   ]);
+});
+
+it('takes a file out of its library though another name follows at once', async () => {
+  const catchUp = vi.fn();
+  const parts = { getters: { activated: () => true }, actions: { catchUp } };
+  store.registerModule('doc', { namespaced: true, ...parts } as never);
+  showsItems('doc');
+  const node = new FileNode({ file_id: '1', filename: 'a.txt' });
+  const renamed = ['a.jpg', 'b.jpg'].map((name) => {
+    node.setTempname(name);
+    return operator.submitRename!([node], placeIn());
+  });
+  await Promise.all(renamed);
+  await vi.waitFor(() => expect(catchUp).toHaveBeenCalled());
 });
 
 describe('create', () => {

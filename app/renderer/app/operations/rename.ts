@@ -2,6 +2,7 @@ import type { SdkError } from '@bridge';
 import { failureText } from '@shared/base/failureText';
 import { namespace } from '@shared/base/console';
 import { announce } from '@core/changes';
+import { fileType } from '@shared/model/fileType';
 import { nameMistake } from '@shared/model/nameMistake';
 import { choose } from '@shared/requests/choose';
 import { tellFailure, zvLimit, zvToast } from '@shared/ui';
@@ -9,6 +10,7 @@ import { callerSpace, firstOf, type Nodes, type OperatorOptions } from './operat
 import { refreshIfOutdated, saysGone } from './refreshView';
 
 const logger = namespace('operator');
+const endingOf = fileType.getExtByName;
 
 /** Lets the user type another name where the item is shown. */
 export function rename(nodes: Nodes, { isCurrent }: OperatorOptions): void {
@@ -20,7 +22,6 @@ export async function submitRename(nodes: Nodes, options: OperatorOptions): Prom
   const node = firstOf(nodes);
   if (!node) return;
   const oldName = node.getName();
-  const oldEnding = node.getExt();
   const newName = node.getTempname();
   const mistake = nameMistake(newName, oldName);
   node.setRenaming(false);
@@ -38,7 +39,12 @@ export async function submitRename(nodes: Nodes, options: OperatorOptions): Prom
     from: oldName,
     to: newName,
     show: (name) => node.setName(name),
-    send: (name, before) => space.rename(node, before, name),
+    async send(name, before) {
+      await space.rename(node, before, name);
+      const isOtherKind = !node.isDir() && endingOf(name) !== endingOf(before);
+      // A call whose name is replaced meanwhile gets no further.
+      if (isOtherKind) announce({ space, isOtherKind });
+    },
   });
   try {
     await request;
@@ -52,5 +58,5 @@ export async function submitRename(nodes: Nodes, options: OperatorOptions): Prom
     return tellFailure(error, text);
   }
   zvToast.ok('重命名成功');
-  announce({ space, renamed: node, isOtherKind: node.getExt() !== oldEnding });
+  announce({ space, renamed: node });
 }

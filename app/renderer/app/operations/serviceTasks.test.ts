@@ -131,6 +131,14 @@ describe('converting a PDF', () => {
     expect(box()).toBeNull();
   });
 
+  it('gives up after one long outage', async () => {
+    answerWith();
+    answers.PdfConvertProgress = () => Promise.reject({ ret: codes.away });
+    void convertPdf(file('a.pdf'), placeIn());
+    await vi.advanceTimersByTimeAsync(11 * 60_000);
+    expect(said).toEqual(['转换失败']);
+  });
+
   it('opens the document by the name that it has got', async () => {
     answerWith(100);
     answers.DiskFileBatchQuery = () => ({ file_list: [{ filename: 'a(1).docx' }] });

@@ -2,7 +2,7 @@ import type { SdkError } from '@bridge';
 import type { BoxedWork } from '@kit/progress';
 import { pause } from '@shared/base/pause';
 import { request } from '@shared/requests/request';
-import { outlastRestart } from '@transfer/tasks';
+import { isOutage, outlastRestart } from '@transfer/tasks';
 
 const POLL_INTERVAL = 2000;
 const MOST_RETRIES = 3;
@@ -29,7 +29,7 @@ export async function followConversion(box: BoxedWork, task_id?: string): Promis
     if (box.cancelled.aborted) break;
     if (status >= 100) return { kind: 'finished', fileId: answer.file_id };
     if (status > 0) box.update(status);
-    else if (retries < MOST_RETRIES) retries += 1;
+    else if (retries < MOST_RETRIES && !isOutage(answer.error)) retries += 1;
     else if (status === ENDED_SILENTLY) break;
     else return { kind: 'failed', error: answer.error };
   }

@@ -44,7 +44,7 @@ export class DayFeed extends ItemCollection<FeedNode> implements ListItem {
   async loadMore(): Promise<void> {
     const isFirst = this.listing.beganAt < 0;
     if (isFirst) await this.listing.load(this);
-    await showWhile(this.listing.retry());
+    await showWhile(this.nextPage());
   }
 
   /** The days were listed anew, each with its first activities. It stays as long as it was. */
@@ -59,6 +59,14 @@ export class DayFeed extends ItemCollection<FeedNode> implements ListItem {
   setSelected(): void {}
   isRenaming(): boolean {
     return this.getKidFeeds().some((feed) => feed.isRenaming());
+  }
+
+  /** The days may be listed anew at any time, which replaces a page that is under way. */
+  private async nextPage(): Promise<void> {
+    if (this.listing.comesAnew) await this.listing.settled();
+    const { day } = this;
+    await this.listing.retry();
+    if (this.day !== day) await this.nextPage();
   }
 
   private async page({ cursor, wished }: PagePlace): Promise<ListingPage<FeedNode>> {

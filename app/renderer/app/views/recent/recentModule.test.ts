@@ -103,6 +103,28 @@ it('keeps all that was loaded of a day when the days are listed anew, without wh
   expect(last.isSelected()).toBe(true);
 });
 
+it.each(['before', 'while'])(
+  'keeps a wish for more of a day made %s it is listed anew',
+  async (when) => {
+    const [day] = root().getDayFeeds();
+    const more = () => store.dispatch('recent/loadOneDayFeeds', day!);
+    const page = (id: number) => ({
+      feed_items: [feed(id, `${id}.txt`)],
+      server_version: `d${id}`,
+      has_more: true,
+    });
+    answers = [page(4)];
+    await more();
+    const today = { ...page(2), day_feed_id: 2000, day_server_version: 'd1' };
+    answers = [{ feed_list: [today], finish_flag: true }, page(4), page(5)];
+    if (when === 'before') answers.unshift(new Promise(() => {}));
+    const early = when === 'before' ? more() : undefined;
+    await store.dispatch('recent/loadDays');
+    await (early ?? more());
+    expect(shown()).toEqual([['2.txt', '4.txt', '5.txt']]);
+  },
+);
+
 it('takes a removed item out of every activity, with the counts and the emptied day', () => {
   store.commit('recent/remove', root().getKidFeeds()[2]!.getKidNodes());
   expect(shown()).toEqual([['2张图片', 'd.txt']]);

@@ -115,7 +115,7 @@ it('lets nobody in again whose levels were still being sent when they were taken
     return new Promise<object>((resolve) => answers.push(() => resolve({})));
   };
   const users = [{ member_uin: 3, record_name: '周明', auth_level: 60 }];
-  const fetchTeamDirUserList = () => Promise.resolve({ dir_user_info_list: users });
+  const fetchTeamDirUserList = vi.fn(async () => ({ dir_user_info_list: users }));
   startTestWindow({
     'sdk.inSpace': () => ({ team: { operateTeamDirUser, fetchTeamDirUserList } }),
   });
@@ -140,4 +140,5 @@ it('lets nobody in again whose levels were still being sent when they were taken
     [2, 50],
     [3, undefined],
   ]);
+  expect(fetchTeamDirUserList).toHaveBeenCalledOnce();
 });
