@@ -25,6 +25,7 @@ import { NewerDatabase } from './store/migrations';
 import { RecycleBin } from './store/recycleBin';
 import { startTestService, type TestService, type TestUser } from './testing';
 import { BlobStore } from './transfer/blobStore';
+import { lacksDiskRoom } from './transfer/diskRoom';
 
 const day = 24 * 60 * 60 * 1000;
 
@@ -82,7 +83,8 @@ it('lets people in while a large bin is still being freed, and then frees the di
   await expect.poll(takesRoom).toBe(false);
 });
 
-it('frees the disk of what is deleted for good, but of nothing that somebody still has', async () => {
+it('frees the disk at once where it lacked room, but of nothing that somebody still has', async () => {
+  lacksDiskRoom(service.dataFolder, Infinity);
   const group = await addGroup(service, 'trip', user, []);
   const blobs = new BlobStore(join(service.dataFolder, 'blobs'));
   const add = (content: string, folder = user.mainFolder) =>
@@ -99,6 +101,14 @@ it('frees the disk of what is deleted for good, but of nothing that somebody sti
     file_list: [{ file_id: shared[0].key }],
   });
   await expect.poll(() => shared.map(takesRoom)).toEqual([false, true]);
+
+  const now = performance.now.bind(performance);
+  const clock = vi.spyOn(performance, 'now').mockImplementation(() => now() + 2 * day);
+  onTestFinished(() => clock.mockRestore());
+  const waitsForTheHour = await clearWithoutFreeing();
+  const { commits, recycleBin, spaces } = service.store;
+  await commits.inSlices(recycleBin.free(spaces.driveOf(user.tickets.uin).id));
+  expect(waitsForTheHour()).toBe(true);
 });
 
 it('leaves a drive to its owner alone that others could read', async () => {
