@@ -49,6 +49,8 @@ async function restart({
   const now = () => Date.now() + daysAhead * day;
   const { dataFolder } = service;
   service = await startTestService({ dataFolder, restBeforeReading, now, log });
+  // Behind what the tidying of the start does first.
+  await service.store.commits.run(() => {});
 }
 
 /** A bin so large that freeing it lasts until then. */
@@ -128,8 +130,10 @@ it('keeps the recycle bin and the sign-ins over starts with a wrong date', async
   const { key } = service.addFile(user.mainFolder, 'a.txt');
   await user.command('DiskDirFileBatchDelete', { file_list: [{ file_id: key }] });
   for (const daysAhead of [365, 366, 0, 20]) await restart({ daysAhead });
-  expect(service.store.files.byKey(key)).toBeDefined();
-  expect(service.store.tickets.find('refresh', user.tickets.refresh_ticket)).toBeDefined();
+  const { recycleBin, spaces, tickets } = service.store;
+  const drive = spaces.driveOf(user.tickets.uin).id;
+  expect([...recycleBin.listFiles(drive)]).toMatchObject([{ key }]);
+  expect(tickets.find('refresh', user.tickets.refresh_ticket)).toBeDefined();
   for (const daysAhead of [40, 47]) await restart({ daysAhead });
   await expect.poll(() => service.store.files.byKey(key)).toBeUndefined();
 });
