@@ -254,7 +254,14 @@ describe('after a newer service has brought the database up to date', () => {
 
   it('takes the former form back, with all that is in it and those who have signed in since', async () => {
     const { key } = service.addFile(user.mainFolder, 'a.txt');
-    await updateAndGoBack(() => user.command('DiskUserInfoGet', {}));
+    const { tasks } = service.store;
+    const ended = tasks.add({ kind: 'unpack', uin: user.tickets.uin, caller: '', input: '' });
+    tasks.setStatus(ended, 'done');
+    service.store.database.exec('UPDATE tasks SET created = 0');
+    await updateAndGoBack(async () => {
+      await user.command('DiskUserInfoGet', {});
+      await expect.poll(() => service.store.tasks.byId(ended)).toBeUndefined();
+    });
     expect(service.store.files.byKey(key)).toBeDefined();
     expect(service.store.tickets.find('refresh', user.tickets.refresh_ticket)).toBeDefined();
     await (await service.signInUser('mira')).command('NoteGroupList', {});
@@ -270,11 +277,13 @@ describe('after a newer service has brought the database up to date', () => {
     expect(stored).toEqual([sha]);
   });
 
-  it('takes it back also when a large bin is freed meanwhile', async () => {
+  it('takes it back also when a large bin is looked at and freed meanwhile', async () => {
     const takesRoom = await clearWithoutFreeing();
+    service.store.database.exec("UPDATE recycle_bin SET state = 'kept', expires = 0");
     let isFreed = false;
     freeBinUntil(() => isFreed);
-    await updateAndGoBack(() => {
+    await updateAndGoBack(async () => {
+      await user.command('DiskRecycleList', {});
       isFreed = true;
       return expect.poll(takesRoom).toBe(false);
     });

@@ -203,7 +203,7 @@ export class RecycleBin {
 
   /** Clears the entries of a space whose time has ended; false when there are none. */
   clearEnded(space: number): boolean {
-    return this.endEntries('space = ?', space);
+    return tidily(() => this.endEntries('space = ?', space));
   }
 
   /** Frees the room of all that was cleared in a space. */
