@@ -96,7 +96,7 @@ export class RecycleBin {
         : this.folders.byId(file.folder)!;
     const entry = this.addEntry(file.space, place, file.size, keptFor);
     const above = { id: null, space: file.space, recycled: entry };
-    this.folders.copyFiles([file.id], above, file.uploader);
+    this.files.copyAll([file.id], above, file.uploader);
   }
 
   /** A folder that nobody sees until it is restored. A restart clears it. */
