@@ -134,6 +134,20 @@ export class RecycleBin {
       .get(space) as number;
   }
 
+  /** Whether so many items of the space were cleared, and only wait to be freed. */
+  hasCleared(space: number, count: number): boolean {
+    const itemsIn = (table: string) => `SELECT 1 FROM recycle_bin
+      JOIN ${table} ON ${table}.recycled = recycle_bin.id
+      WHERE recycle_bin.space = @space AND state = 'cleared'`;
+    const found = this.database
+      .prepare<object>(
+        `SELECT count(*) FROM (${itemsIn('folders')} UNION ALL ${itemsIn('files')} LIMIT @count)`,
+      )
+      .pluck()
+      .get({ space, count });
+    return found === count;
+  }
+
   /** When the last of what is in the bin was deleted; 0 when it is empty. */
   latest(space: number): number {
     return this.database
