@@ -25,6 +25,7 @@ import { NewerDatabase } from './store/migrations';
 import { RecycleBin } from './store/recycleBin';
 import { startTestService, type TestService, type TestUser } from './testing';
 import { BlobStore } from './transfer/blobStore';
+import { lacksDiskRoom } from './transfer/diskRoom';
 
 const day = 24 * 60 * 60 * 1000;
 
@@ -48,6 +49,8 @@ async function restart({
   const now = () => Date.now() + daysAhead * day;
   const { dataFolder } = service;
   service = await startTestService({ dataFolder, restBeforeReading, now, log });
+  // Behind what the tidying of the start does first.
+  await service.store.commits.run(() => {});
 }
 
 /** A bin so large that freeing it lasts until then. */
@@ -82,7 +85,8 @@ it('lets people in while a large bin is still being freed, and then frees the di
   await expect.poll(takesRoom).toBe(false);
 });
 
-it('frees the disk of what is deleted for good, but of nothing that somebody still has', async () => {
+it('frees the disk at once where it lacked room, but of nothing that somebody still has', async () => {
+  lacksDiskRoom(service.dataFolder, Infinity);
   const group = await addGroup(service, 'trip', user, []);
   const blobs = new BlobStore(join(service.dataFolder, 'blobs'));
   const add = (content: string, folder = user.mainFolder) =>
@@ -99,6 +103,14 @@ it('frees the disk of what is deleted for good, but of nothing that somebody sti
     file_list: [{ file_id: shared[0].key }],
   });
   await expect.poll(() => shared.map(takesRoom)).toEqual([false, true]);
+
+  const now = performance.now.bind(performance);
+  const clock = vi.spyOn(performance, 'now').mockImplementation(() => now() + 2 * day);
+  onTestFinished(() => clock.mockRestore());
+  const waitsForTheHour = await clearWithoutFreeing();
+  const { commits, recycleBin, spaces } = service.store;
+  await commits.inSlices(recycleBin.free(spaces.driveOf(user.tickets.uin).id));
+  expect(waitsForTheHour()).toBe(true);
 });
 
 it('leaves a drive to its owner alone that others could read', async () => {
@@ -118,8 +130,10 @@ it('keeps the recycle bin and the sign-ins over starts with a wrong date', async
   const { key } = service.addFile(user.mainFolder, 'a.txt');
   await user.command('DiskDirFileBatchDelete', { file_list: [{ file_id: key }] });
   for (const daysAhead of [365, 366, 0, 20]) await restart({ daysAhead });
-  expect(service.store.files.byKey(key)).toBeDefined();
-  expect(service.store.tickets.find('refresh', user.tickets.refresh_ticket)).toBeDefined();
+  const { recycleBin, spaces, tickets } = service.store;
+  const drive = spaces.driveOf(user.tickets.uin).id;
+  expect([...recycleBin.listFiles(drive)]).toMatchObject([{ key }]);
+  expect(tickets.find('refresh', user.tickets.refresh_ticket)).toBeDefined();
   for (const daysAhead of [40, 47]) await restart({ daysAhead });
   await expect.poll(() => service.store.files.byKey(key)).toBeUndefined();
 });
@@ -240,7 +254,14 @@ describe('after a newer service has brought the database up to date', () => {
 
   it('takes the former form back, with all that is in it and those who have signed in since', async () => {
     const { key } = service.addFile(user.mainFolder, 'a.txt');
-    await updateAndGoBack(() => user.command('DiskUserInfoGet', {}));
+    const { tasks } = service.store;
+    const ended = tasks.add({ kind: 'unpack', uin: user.tickets.uin, caller: '', input: '' });
+    tasks.setStatus(ended, 'done');
+    service.store.database.exec('UPDATE tasks SET created = 0');
+    await updateAndGoBack(async () => {
+      await user.command('DiskUserInfoGet', {});
+      await expect.poll(() => service.store.tasks.byId(ended)).toBeUndefined();
+    });
     expect(service.store.files.byKey(key)).toBeDefined();
     expect(service.store.tickets.find('refresh', user.tickets.refresh_ticket)).toBeDefined();
     await (await service.signInUser('mira')).command('NoteGroupList', {});
@@ -256,11 +277,13 @@ describe('after a newer service has brought the database up to date', () => {
     expect(stored).toEqual([sha]);
   });
 
-  it('takes it back also when a large bin is freed meanwhile', async () => {
+  it('takes it back also when a large bin is looked at and freed meanwhile', async () => {
     const takesRoom = await clearWithoutFreeing();
+    service.store.database.exec("UPDATE recycle_bin SET state = 'kept', expires = 0");
     let isFreed = false;
     freeBinUntil(() => isFreed);
-    await updateAndGoBack(() => {
+    await updateAndGoBack(async () => {
+      await user.command('DiskRecycleList', {});
       isFreed = true;
       return expect.poll(takesRoom).toBe(false);
     });

@@ -105,7 +105,9 @@ export async function startService(options: ServiceOptions): Promise<Service> {
 
   const { dataFolder, partnerSites = [] } = options;
   const rights = new Rights(store);
-  const blobs = new BlobStore(join(dataFolder, 'blobs'));
+  const blobs = new BlobStore(join(dataFolder, 'blobs'), (sha) =>
+    store.uploads.isKnownContent(sha),
+  );
   store.commits.beforeEach(() => blobs.flushNames());
   const readers = new Readers();
   const core: ServiceCore = {

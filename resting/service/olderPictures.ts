@@ -41,7 +41,7 @@ async function takePicture({ store, blobs }: ServiceCore, request: IncomingMessa
   if (hash('md5', content) !== picture.announced) throw new Refusal(resultCodes.uploadMismatch);
   if (picture.sha) return;
   const sha = hash('sha1', content);
-  const letGo = await blobs.bring(content, sha, () => store.uploads.isKnownContent(sha));
+  const letGo = await blobs.bring(content, sha);
   try {
     await store.commits.run(() => {
       store.uploads.addContent(sha, content.length, picture.announced);

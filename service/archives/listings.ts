@@ -69,6 +69,7 @@ export async function contentOf(
 ): Promise<ArchiveContent> {
   const content = await readers
     .read(asker, 'archiveContent', { path: blobs.path(sha) })
+    .finally(blobs.hold(sha))
     .catch(blameArchive);
   if (content === 'locked') throw new Refusal(resultCodes.archiveNamesLocked);
   if (content === 'excessive') throw new Refusal(resultCodes.archiveExcessive);

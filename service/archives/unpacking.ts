@@ -37,9 +37,12 @@ export type Unpacking = RunningTask<UnpackOrder, Placed>;
 
 /** Nothing comes into the drive before all that was chosen has proved whole. */
 export async function unpack(core: ServiceCore, task: Unpacking, password?: string): Promise<void> {
+  // Whoever deletes the archive now may still want what is in it.
+  const letGo = core.blobs.hold(task.input.sha);
   try {
     await unpackAndPlace(core, task, password);
   } finally {
+    letGo();
     await rm(task.folder, { recursive: true, force: true });
   }
 }

@@ -132,7 +132,7 @@ function* copyContent(actor: Actor, source: Folder, draft: Folder): Steps {
       const ids = fileIds.splice(0, ITEMS_OF_STEP);
       const closed = folders.filesGoneFrom(id, ids).filter(isClosed);
       const open = ids.filter((file) => !closed.includes(file));
-      folders.copyFiles(open, copy, uin);
+      files.copyAll(open, copy, uin);
       checkSpace(actor, draft, 0);
       checkNotOverfull(actor.store, draft);
       yield;

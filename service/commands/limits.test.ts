@@ -64,8 +64,14 @@ it('takes no more items than a space may hold, until some are gone for good', as
   await expect(user.command('DiskFileUpload', upload)).rejects.toMatchObject(tooMany);
 
   await user.command('DiskDirFileBatchDelete', { dir_list: [{ dir_key }] });
+  await expect(makeFolder('more')).rejects.toMatchObject(tooMany);
+  // Nobody waits until they are freed.
+  const freeing = vi.spyOn(service.store.recycleBin, 'free').mockImplementation(function* () {});
+  onTestFinished(() => freeing.mockRestore());
   await user.command('DiskRecycleClear', {});
-  await vi.waitFor(() => makeFolder('more'));
+  await makeFolder('more');
+  await makeFolder('and more');
+  await expect(makeFolder('too many')).rejects.toMatchObject(tooMany);
 });
 
 it('keeps the space of announced uploads for them', async () => {

@@ -9,8 +9,8 @@ import { MOST_ITEMS_IN_FOLDER, MOST_ITEMS_IN_SPACE } from './limits';
  * itself, `made` are new to the space.
  */
 export function checkRoom(store: Store, folder: Folder, direct: number, made = direct): void {
+  if (made > 0) checkNotOverfull(store, folder, made);
   const items = store.spaces.byId(folder.space)!.items + made;
-  if (made > 0 && items > MOST_ITEMS_IN_SPACE) throw new Refusal(resultCodes.tooManyItems);
   // Counting a folder takes time, and none holds more than its space.
   if (items <= MOST_ITEMS_IN_FOLDER) return;
   const inFolder = store.folders.count(folder.id) + store.files.count(folder.id);
@@ -18,7 +18,8 @@ export function checkRoom(store: Store, folder: Folder, direct: number, made = d
 }
 
 /** For a long change that has made its items already: others may have filled the space meanwhile. */
-export function checkNotOverfull(store: Store, { space }: Folder): void {
-  if (store.spaces.byId(space)!.items > MOST_ITEMS_IN_SPACE)
+export function checkNotOverfull(store: Store, { space }: Folder, made = 0): void {
+  const excess = store.spaces.byId(space)!.items + made - MOST_ITEMS_IN_SPACE;
+  if (excess > 0 && !store.recycleBin.hasCleared(space, excess))
     throw new Refusal(resultCodes.tooManyItems);
 }

@@ -80,17 +80,20 @@ async function convert(
 ): Promise<void> {
   if (task.state) return;
   const { fileKey, kind, name } = task.input;
-  const source = blobs.path(requireFile(task, 'read', fileKey).sha);
+  const { sha } = requireFile(task, 'read', fileKey);
   const path = join(task.folder, 'document');
   const wish = {
     asker: task.caller.uin,
     signal: task.signal,
     onProgress: (part: number) => (task.progress = part),
   };
-  await readers.read(wish, 'convertedPdf', source, kind, path).catch((error: unknown) => {
-    if (!(error instanceof Unreadable)) throw error;
-    throw new Refusal(resultCodes[error.isExcessive ? 'pdfExcessive' : 'pdfUnreadable']);
-  });
+  await readers
+    .read(wish, 'convertedPdf', blobs.path(sha), kind, path)
+    .finally(blobs.hold(sha))
+    .catch((error: unknown) => {
+      if (!(error instanceof Unreadable)) throw error;
+      throw new Refusal(resultCodes[error.isExcessive ? 'pdfExcessive' : 'pdfUnreadable']);
+    });
   await intake.take(task, {
     path,
     name,

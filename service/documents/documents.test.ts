@@ -65,7 +65,9 @@ it('creates by the page only for the signed-in owner of the folder', async () =>
     const library = await user.command('LibNewPageListGet', { lib_id: 1, group_id, sort_type: 2 });
     return library.FileItem_items!.map(({ filename }) => filename);
   };
-  expect(await sheets(51)).toEqual(['预算.xlsx']);
+  const copying = { file_list: [{ file_id: file.key }], dst_pdir_key: user.mainFolder };
+  await user.command('DiskDirFileBatchCopy', copying);
+  expect(await sheets(51)).toEqual(['预算.xlsx', '预算.xlsx']);
   expect(await sheets(2)).toEqual(expect.arrayContaining(['名单.xlsx', '预算.xlsx']));
 
   // The page is loaded anew before it has come, and so once more.

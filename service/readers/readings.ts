@@ -56,10 +56,6 @@ export const readings = {
     milliseconds: 120_000,
     load: async () => (await import('../contents/pictureText')).pictureText,
   },
-  qrPicture: {
-    milliseconds: usual,
-    load: async () => (await import('../contents/qrPicture')).qrPicture,
-  },
   timeTaken: {
     milliseconds: usual,
     load: async () => (await import('../contents/mediaTime')).mediaTime,

@@ -59,6 +59,9 @@ export interface NewFile {
 export const selectFile =
   'SELECT files.*, md5 FROM files JOIN contents ON contents.sha = files.sha';
 
+/** Not to be guessed, yet next to its neighbours' in the index: a commit writes far fewer pages. */
+const KEY_OF_COPY = "printf('%08x', id & 0xffffffff) || lower(hex(randomblob(12)))";
+
 /** Sets `@space`. Picture groups and thumbnail keys don't go along to another space. */
 export const intoSpace = `space = @space,
   library_group = iif(library = ${Library.pictures}, 1, library_group),
@@ -242,7 +245,34 @@ export class Files {
 
   /** Copies the file under a new key. */
   copy(source: DriveFile, folder: Folder, name: string, uploader: number): DriveFile {
-    return this.add(folder, { ...source, name, uploader, details: readDetails(source) });
+    this.copyAll([source.id], folder, uploader, name);
+    return this.inFolder(folder.id, name)!;
+  }
+
+  /**
+   * Copies the files with these ids under new keys. Of a name that was copied by an earlier step and has
+   * been given to another file since, the first copy stays.
+   */
+  copyAll(ids: number[], target: Above, uploader: number, name: string | null = null): void {
+    this.database
+      .prepare(
+        `INSERT INTO files (key, space, folder, name, name_order, size, sha, created, modified,
+           library, library_group, taken, details, thumb_key, uploader, recycled)
+         SELECT ${KEY_OF_COPY}, @space, @id, coalesce(@name, name), coalesce(@order, name_order),
+           size, sha, @now, modified, library,
+           iif(library = ${Library.pictures}, 1, library_group), taken, details,
+           iif(thumb_key IS NULL, NULL, ${KEY_OF_COPY}), @uploader, @recycled
+         FROM files WHERE id IN (SELECT value FROM json_each(@ids))
+         ON CONFLICT (folder, name) DO NOTHING`,
+      )
+      .run({
+        ...target,
+        now: this.now(),
+        uploader,
+        ids: JSON.stringify(ids),
+        name,
+        order: name === null ? null : nameOrder(name),
+      });
   }
 }
 

@@ -47,9 +47,6 @@ const tree = `WITH RECURSIVE tree (id) AS (
   VALUES (?) UNION ALL SELECT folders.id FROM folders JOIN tree ON folders.parent = tree.id
   WHERE folders.id NOT IN (SELECT value FROM json_each(?)))`;
 
-/** Not to be guessed, yet next to its neighbours' in the index: a commit writes far fewer pages. */
-const KEY_OF_COPY = "printf('%08x', id & 0xffffffff) || lower(hex(randomblob(12)))";
-
 /** Of folders and of files. Those of one time stand by their keys, as in the clients' own lists. */
 export const itemOrders: Record<ItemOrder, [usual: string, reverse: string]> = {
   none: ['name_order, id', 'name_order, id'],
@@ -227,24 +224,5 @@ export class Folders {
       )
       .pluck()
       .all(JSON.stringify(files), folder) as number[];
-  }
-
-  /**
-   * Copies the files with these ids under new keys. Of a name that was copied by an earlier step and has
-   * been given to another file since, the first copy stays.
-   */
-  copyFiles(ids: number[], target: Above, uploader: number): void {
-    this.database
-      .prepare(
-        `INSERT INTO files (key, space, folder, name, name_order, size, sha, created, modified,
-           library, library_group, taken, details, thumb_key, uploader, recycled)
-         SELECT ${KEY_OF_COPY}, @space, @id, name, name_order, size, sha, @now,
-           modified, library, CASE library WHEN 2 THEN 1 ELSE library_group END, taken, details,
-           CASE WHEN thumb_key IS NULL THEN NULL ELSE ${KEY_OF_COPY} END, @uploader,
-           @recycled
-         FROM files WHERE id IN (SELECT value FROM json_each(@ids))
-         ON CONFLICT (folder, name) DO NOTHING`,
-      )
-      .run({ ...target, now: this.now(), uploader, ids: JSON.stringify(ids) });
   }
 }

@@ -96,7 +96,7 @@ export class RecycleBin {
         : this.folders.byId(file.folder)!;
     const entry = this.addEntry(file.space, place, file.size, keptFor);
     const above = { id: null, space: file.space, recycled: entry };
-    this.folders.copyFiles([file.id], above, file.uploader);
+    this.files.copyAll([file.id], above, file.uploader);
   }
 
   /** A folder that nobody sees until it is restored. A restart clears it. */
@@ -132,6 +132,20 @@ export class RecycleBin {
       .prepare<[number]>("SELECT total(size) FROM recycle_bin WHERE space = ? AND state = 'kept'")
       .pluck()
       .get(space) as number;
+  }
+
+  /** Whether so many items of the space were cleared, and only wait to be freed. */
+  hasCleared(space: number, count: number): boolean {
+    const itemsIn = (table: string) => `SELECT 1 FROM recycle_bin
+      JOIN ${table} ON ${table}.recycled = recycle_bin.id
+      WHERE recycle_bin.space = @space AND state = 'cleared'`;
+    const found = this.database
+      .prepare<object>(
+        `SELECT count(*) FROM (${itemsIn('folders')} UNION ALL ${itemsIn('files')} LIMIT @count)`,
+      )
+      .pluck()
+      .get({ space, count });
+    return found === count;
   }
 
   /** When the last of what is in the bin was deleted; 0 when it is empty. */
@@ -203,7 +217,7 @@ export class RecycleBin {
 
   /** Clears the entries of a space whose time has ended; false when there are none. */
   clearEnded(space: number): boolean {
-    return this.endEntries('space = ?', space);
+    return tidily(() => this.endEntries('space = ?', space));
   }
 
   /** Frees the room of all that was cleared in a space. */

@@ -1,10 +1,10 @@
-import { within } from '@base/functions';
 /**
  * Work that outlasts its command: `core.tasks.define(name, { parallel, run })` answers the queue by which
  * commands `start`, `find`, `retry` and `forget` it. After a restart `run` comes again with what it last
  * gave to `task.note`. It works in `task.folder` and hands results to `core.intake.take`, noting each in
  * `alongside`, so that none comes twice.
  */
+import { within } from '@base/functions';
 import type { TaskKind } from './task';
 import { TaskQueue, type TaskGround } from './taskQueue';
 

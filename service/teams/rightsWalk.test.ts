@@ -246,7 +246,8 @@ class Walk {
       };
       const actor = { ...core, caller: callerOf(uin) };
       const chosen = { folders: [key], files: [] };
-      const archive = zipOf(uin, actor, { path } as BlobStore, chosen).resume();
+      const blobs = { path, hold: () => () => {} } as unknown as BlobStore;
+      const archive = zipOf(uin, actor, blobs, chosen).resume();
       await finished(archive).catch(() => {});
     });
     this.add(who, `downloads ${name}`, step);

@@ -21,7 +21,7 @@ it('flushes each folder with new names once for a commit, and commits nothing wi
   const flush = vi.fn((folder: string) => {
     flushed.push([relative(home, folder), readdirSync(folder).length]);
   });
-  const blobs = new BlobStore(join(home, 'blobs'), flush);
+  const blobs = new BlobStore(join(home, 'blobs'), undefined, flush);
   const commits = new Commits(database);
   commits.beforeEach(() => blobs.flushNames());
   const add = (sha: string) =>
@@ -48,23 +48,23 @@ it('makes a content whole that a crash cut off, when it comes again', async () =
   onTestFinished(() => rmSync(home, { recursive: true }));
   const blobs = new BlobStore(home);
   const [sha, content] = [shaOf('aa'), Buffer.from('whole')];
-  await blobs.bring(content, sha, () => true);
+  await blobs.bring(content, sha);
   writeFileSync(blobs.path(sha), 'who');
-  await Promise.all([1, 2].map(() => blobs.bring(content, sha, () => true)));
+  await Promise.all([1, 2].map(() => blobs.bring(content, sha)));
   expect(readFileSync(blobs.path(sha), 'utf8')).toBe('whole');
   expect(readdirSync(home).filter((name) => name.startsWith('arriving'))).toEqual([]);
 });
 
 it('brings many contents by a thread of its own once that has started, all or none', async () => {
   const home = mkdtempSync(join(tmpdir(), 'drive-blobs-'));
-  const blobs = new BlobStore(home);
+  const blobs = new BlobStore(home, () => false);
   onTestFinished(async () => {
     await blobs.close();
     rmSync(home, { recursive: true });
   });
   const texts = ['first', 'second', 'third'];
   const sizes = texts.map(({ length }) => length);
-  const bring = () => blobs.bringAll(Buffer.from(texts.join('')), sizes, () => false);
+  const bring = () => blobs.bringAll(Buffer.from(texts.join('')), sizes);
   const read = ({ content }: Brought) => readFileSync(blobs.path(content.sha), 'utf8');
   const here = vi.mocked(contentFiles.carryOut);
   const bringThere = async () => {

@@ -22,8 +22,8 @@ export interface Brought {
 export class BlobStore {
   private readonly withNewNames = new Set<string>();
   private hasFolders = false;
-  /** How many commands are bringing each content. */
-  private readonly arriving = new Map<string, number>();
+  /** How many hold each content. */
+  private readonly held = new Map<string, number>();
   private readonly thread = new ContentThread();
   private readonly digests = new FileDigests(1);
   /** Works on the place of each content; the next one waits for the last. */
@@ -31,6 +31,8 @@ export class BlobStore {
 
   constructor(
     private readonly folder: string,
+    /** Whether a commit has told of the content, and none has forgotten it since. */
+    private readonly isKnown: (sha: string) => boolean = () => true,
     private readonly flushFolder = flushFolderNow,
   ) {}
 
@@ -58,25 +60,25 @@ export class BlobStore {
   }
 
   /**
-   * Before a content comes that a later commit will tell of. Until the caller lets go by what this
-   * answers, no clean-up takes it away; one that nothing names then (`isKnown`) goes.
+   * For a content that a later commit will tell of, or that is to be read after a wait. Until the caller
+   * lets go by what this answers, no clean-up takes it away; one that is not known then goes.
    */
-  expect(sha: string, isKnown: () => boolean): () => void {
-    this.arriving.set(sha, (this.arriving.get(sha) ?? 0) + 1);
+  hold(sha: string): () => void {
+    this.held.set(sha, (this.held.get(sha) ?? 0) + 1);
     return () => {
-      const others = this.arriving.get(sha)! - 1;
-      if (others > 0) this.arriving.set(sha, others);
-      else this.arriving.delete(sha);
-      if (!isKnown()) this.remove(sha);
+      const others = this.held.get(sha)! - 1;
+      if (others > 0) this.held.set(sha, others);
+      else this.held.delete(sha);
+      if (!this.isKnown(sha)) this.remove(sha);
     };
   }
 
   /**
    * A small content before the commit that will tell of it, so that nobody waits for the disk. The
-   * caller lets go of it as of one that it has expected.
+   * caller lets go of it as of one that it has held.
    */
-  async bring(content: Buffer, sha: string, isKnown: () => boolean): Promise<() => void> {
-    const letGo = this.expect(sha, isKnown);
+  async bring(content: Buffer, sha: string): Promise<() => void> {
+    const letGo = this.hold(sha);
     try {
       this.checkDiskRoom(content.length);
       const path = this.placeFor(sha);
@@ -91,16 +93,10 @@ export class BlobStore {
   }
 
   /** The same for many that come one after the other, all or none. */
-  async bringAll(
-    body: Buffer,
-    sizes: number[],
-    isKnown: (sha: string) => boolean,
-  ): Promise<Brought[]> {
+  async bringAll(body: Buffer, sizes: number[]): Promise<Brought[]> {
     this.checkDiskRoom(body.length);
     const contents = await this.thread.run({ body, sizes });
-    const brought = contents.map((content) => {
-      return { content, letGo: this.expect(content.sha, () => isKnown(content.sha)) };
-    });
+    const brought = contents.map((content) => ({ content, letGo: this.hold(content.sha) }));
     try {
       const paths = contents.map(({ sha }) => this.placeFor(sha));
       const places = { paths, temporary: join(this.folder, 'arriving') };
@@ -129,7 +125,7 @@ export class BlobStore {
   }
 
   remove(sha: string): void {
-    if (!this.arriving.has(sha)) rmSync(this.path(sha), { force: true });
+    if (!this.held.has(sha)) rmSync(this.path(sha), { force: true });
   }
 
   async close(): Promise<void> {

@@ -27,7 +27,7 @@ export class ContentsAhead {
   /** Bytes, of what is still being written, too. */
   private readonly room = new Map<number, number>();
 
-  constructor(private readonly core: Pick<ServiceCore, 'signIn' | 'blobs' | 'store'>) {}
+  constructor(private readonly core: Pick<ServiceCore, 'signIn' | 'blobs'>) {}
 
   async handle(request: IncomingMessage, response: ServerResponse, url: URL): Promise<void> {
     if (request.method !== 'POST') throw new HttpError(405, 'Only POST is understood here');
@@ -69,10 +69,8 @@ export class ContentsAhead {
     const room = roomOf(...sizes);
     const isTooMuch = (this.room.get(uin) ?? 0) + room > MOST_WAITING;
     if (isTooMuch) throw new HttpError(429, 'Too much waits already');
-    const { blobs, store } = this.core;
     this.count(uin, room);
-    const isKnown = (sha: string) => store.uploads.isKnownContent(sha);
-    const brought = await blobs.bringAll(body, sizes, isKnown).catch((error: unknown) => {
+    const brought = await this.core.blobs.bringAll(body, sizes).catch((error: unknown) => {
       this.count(uin, -room);
       throw error;
     });

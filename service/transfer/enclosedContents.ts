@@ -29,10 +29,9 @@ export class EnclosedContents {
     }
     const bytes = Buffer.from(request.file_data, 'base64');
     const content = contentOf(bytes);
-    const isKnown = () => this.store.uploads.isKnownContent(content.sha);
     try {
       if (!isAsAnnounced(content, request)) throw new Refusal(resultCodes.uploadMismatch);
-      const letGo = await this.blobs.bring(bytes, content.sha, isKnown);
+      const letGo = await this.blobs.bring(bytes, content.sha);
       this.brought.set(request, content);
       return letGo;
     } catch (error) {

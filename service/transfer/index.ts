@@ -21,6 +21,7 @@ import { setTimeout as delay } from 'node:timers/promises';
 import type { ServiceCore, ServicePart } from '../part';
 import { transferCommands } from './commands';
 import { ContentsAhead } from './contentsAhead';
+import { lackedDiskRoomLately } from './diskRoom';
 import { DownloadRoad } from './downloadRoad';
 import { EnclosedContents } from './enclosedContents';
 import { PackageRoad } from './packageRoad';
@@ -79,7 +80,10 @@ export function startTransfer(core: ServiceCore): ServicePart & { uploads: Uploa
     if (!isSweepAsked) sweep(removeUnused);
     isSweepAsked = true;
   };
-  store.recycleBin.whenFreed(askForSweep);
+  store.recycleBin.whenFreed(() => {
+    // It goes through all contents, which is not worth it for each small deletion.
+    if (lackedDiskRoomLately()) askForSweep();
+  });
 
   return {
     uploads,

@@ -414,8 +414,8 @@ it('keeps an unfinished upload for a day after it was last announced or went on,
   clock.now += 23 * hour;
   expect((await announce(user, 'c', content)).check_key).toBe(renewed);
   await sendPart(slow, blockSize, blockSize + 10);
-  await expect.poll(begun).toEqual(new Set([old, renewed, slow]));
   await restart();
+  await expect.poll(begun).toEqual(new Set([old, renewed, slow]));
   clock.now += 2 * hour;
   await restart();
   await expect.poll(begun).toEqual(new Set([renewed, slow]));

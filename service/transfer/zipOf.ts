@@ -37,17 +37,21 @@ export function zipOf(
   const output = archive.outputStream as Readable;
   const fail = (error: Error) => output.destroy(error);
   const leaving = new AbortController();
+  const holds: (() => void)[] = [];
   let reading: ReadStream | undefined;
   archive.on('error', fail);
   output.on('close', () => {
     reading?.destroy();
     leaving.abort();
+    actor.store.commits.begin(letGoOf(holds));
   });
 
   // Stored, not squeezed: most large files are squeezed already, and the archive comes faster.
   const addFile = (file: DriveFile, path: string) => {
+    if (output.destroyed) return;
     const { sha, size, modified } = file;
     held.add(output, ENTRY_SIZE);
+    holds.push(blobs.hold(sha));
     const options = { size, ...dated(modified), mode: 0o100644, compress: false };
     archive.addReadStreamLazy(path, options, (take) => {
       if (output.destroyed) return;
@@ -94,6 +98,13 @@ export function zipOf(
     );
   turns.run(asker, addAll, leaving.signal).then(() => archive.end(), fail);
   return output;
+}
+
+function* letGoOf(holds: (() => void)[]): Steps {
+  for (const letGo of holds) {
+    letGo();
+    yield;
+  }
 }
 
 /** The exact form of a date ends in 2038; the coarse one that every entry has goes on to 2107. */
