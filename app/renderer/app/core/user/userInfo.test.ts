@@ -168,6 +168,7 @@ it.each([
   ['userInfo/showSpaceDialog', { isShow: true, isRefresh: true }, 1, 'cleanNotice'],
   ['userInfo/showSpaceDialog', { isShow: true, isRefresh: true }, 2, 'frozenDialog'],
   ['userInfo/showRestriction', undefined, 1, 'cleanNotice'],
+  ['userInfo/showRestriction', undefined, 3, 'resetBar'],
 ] as const)(
   '%s(%j) tells in place that the status is %i',
   async (action, options, status, told) => {
@@ -175,12 +176,14 @@ it.each([
     const reload = vi.spyOn(window.location, 'reload').mockReturnValue();
     onTestFinished(() => reload.mockRestore());
     store.commit('userInfo/saveUserInfo', of(1));
+    store.commit('userInfo/set', { isShowResetToast: false });
     answer = async () => of(status);
     await store.dispatch(action, options as never);
     const { toast, cleanNotice, frozenDialog } = windowDialogs;
     const shown = Object.entries({ ok: toast.ok, cleanNotice, frozenDialog });
     const called = shown.filter(([, show]) => vi.mocked(show).mock.calls.length > 0);
-    expect(called.map(([name]) => name)).toEqual([told]);
+    const bars = store.state.userInfo.isShowResetToast ? ['resetBar'] : [];
+    expect([...called.map(([name]) => name), ...bars]).toEqual([told]);
     expect(store.state.userInfo.space_clean_info?.user_status).toBe(status);
     expect(reload).not.toHaveBeenCalled();
   },

@@ -27,7 +27,7 @@ import { userInfoState } from './userInfoState';
 import { windowDialogs, type ToastOptions } from './windowDialogs';
 
 const logger = namespace('userInfo');
-const { cleanup: OVER_SPACE, frozen: FROZEN } = AccountStatus;
+const { cleanup: OVER_SPACE, frozen: FROZEN, reset: RESET } = AccountStatus;
 const TIME_BETWEEN_TRIES = 5000;
 
 /** The signed-in user's record and the flags of the account's status, side by side. */
@@ -265,7 +265,8 @@ export const userInfoModule = defineModule({
       const cleaning = state.space_clean_info;
       if (cleaning?.user_status === OVER_SPACE) return;
       if (cleaning?.user_status === FROZEN) return this.dispatch('showFrozenDialog', cleaning);
-      windowDialogs.toast.ok('账号已恢复正常');
+      if (cleaning?.user_status !== RESET) windowDialogs.toast.ok('账号已恢复正常');
+      else await this.dispatch('showResetDialog', { isShow: false, isCloseTips: false });
       // The views load what was refused.
       tellServiceBack();
     },

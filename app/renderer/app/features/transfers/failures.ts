@@ -1,6 +1,6 @@
 import { store } from '@core/store';
-import { wayOn } from '@protocol/resultCodes';
-import type { ErrorInfo, zvTask } from '@transfer/tasks';
+import { wayOn, type RefusalCode } from '@protocol/resultCodes';
+import { TaskState, type ErrorInfo, type zvTask } from '@transfer/tasks';
 import { isOffline, type ListedTask } from './listedTask';
 
 type AnyTask = ListedTask | zvTask;
@@ -14,6 +14,19 @@ export function hasFailures(task: AnyTask): boolean {
 /** Why it has failed. */
 export function causeOf(task: AnyTask): ErrorInfo {
   return firstFailure(task).getErrorInfo();
+}
+
+/** This reason is over. What has failed by it goes on, however deep, but nothing in a paused folder. */
+export function goOnAfter(code: RefusalCode, tasks: readonly AnyTask[]): void {
+  for (const task of tasks) {
+    const isHeldUp = task.isFail() && task.getErrorInfo().ret === code;
+    if (isOffline(task)) {
+      if (isHeldUp) task.changeState(TaskState.IDLE);
+      continue;
+    }
+    if (isHeldUp) task.goOn();
+    if (task.isFail() || task.isAlive()) goOnAfter(code, task.getSubTasks());
+  }
 }
 
 /** It was refused for lack of space in the drive or the team that is shown. */

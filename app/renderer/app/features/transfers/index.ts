@@ -4,7 +4,7 @@
  */
 export { registerManager } from './managerModule';
 export { countOf, queuesOf, type ManagerState } from './summary';
-export { causeOf, hasFailures, wouldFit } from './failures';
+export { causeOf, goOnAfter, hasFailures, wouldFit } from './failures';
 export {
   coverName,
   isOfDrive,

@@ -3,6 +3,7 @@ import 'fake-indexeddb/auto';
 import { afterAll, beforeEach, expect, it, onTestFinished, vi } from 'vitest';
 import { nextTick } from 'vue';
 import type { TransferCallback } from '@bridge';
+import { AccountStatus } from '@protocol/accountStatus';
 import { resultCodes } from '@protocol/resultCodes';
 import { emitter } from '@core/emitter';
 import { store } from '@core/store';
@@ -168,36 +169,64 @@ it('speaks of missing space no more once uploads fail for another reason', async
   await expect.poll(() => store.getters['manager/managerState']).toBe('error');
 });
 
-it('goes on with what a frozen account has refused once the user hears that it is free', async () => {
+it.each([
+  ['once the user hears that it is free', AccountStatus.frozen],
+  ['at the next start', AccountStatus.normal],
+])('goes on with just what a frozen account has refused, %s', async (_case, status) => {
+  await addFailed('sample');
+  const [sample] = await storedRows();
+  await store.dispatch('manager/clearAll');
+  const { accountRestricted: held, fileGone: gone } = resultCodes;
+  const file = (name: string, ret: number, saveState_ = 'error') => ({
+    ...sample!,
+    ...{ uniqueId_: name, fileNode_: { _id: name, _name: name }, errorInfo_: { ret }, saveState_ },
+  });
+  const folder = (name: string, subTasks: object[], saveState?: string) => ({
+    ...file(name, 0, saveState),
+    ...{ treeTask_: true, hasPreload_: true, subTasks },
+  });
   const asked: string[] = [];
   startTestWindow({
     ...answers,
-    'fs.pathKinds': async () => ['folder'],
-    'sdk.disk.fetchDirFileListAll': () => new Promise(() => {}),
-    'sdk.disk.checkDownloadFile': (_type: number, { filename }: { filename: string }) => {
+    // The user has moved all of it away.
+    'fs.pathKinds': async (paths: string[]) => paths.map(() => 'missing'),
+    'sdk.disk.checkDownloadFile': async (_type: number, { filename }: { filename: string }) => {
       asked.push(filename);
-      const ret = filename.length > 1 ? resultCodes.fileGone : resultCodes.accountRestricted;
-      return Promise.reject({ ret, msg: '' });
+      return { download_url: 'http://service/file' };
     },
+    'download.createDownload': async (
+      ...call: [string, string, object, boolean, TransferCallback]
+    ) => {
+      call[4]({ type: 'done', data: {} });
+      return { fileId: call[0], filename: 'file' };
+    },
+    'download.startDownload': () => {},
+    'download.stopDownload': () => {},
   });
-  const rows = (await addFailed('a', 'other')).map((task) => task.toRecord());
-  const [b, gone] = ['b', 'gone'].map((_name, place) => ({
-    ...rows[place]!,
-    fileNode_: { _id: _name, _name },
-  }));
-  const children = { hasPreload_: true, subTasks: [gone, b] };
-  const folder = restoreDownload({ ...b, errorInfo_: {}, treeTask_: true, ...children })!;
-  zvDownload.addTask(folder);
-  store.commit('manager/addTasks', [folder]);
   const hear = async (user_status: number) => {
-    asked.length = 0;
     store.commit('userInfo/saveUserInfo', { uin: 1, space_clean_info: { user_status } });
     await nextTick();
   };
-  await hear(2);
-  expect(asked).toEqual([]);
-  await hear(0);
-  await expect.poll(() => asked).toEqual(['a', 'gone', 'b']);
+  await hear(status);
+  await taskRecordService.recordReceiver([
+    file('1', held),
+    file('2', gone),
+    folder('3', [folder('3.1', [file('3.1.1', held), file('3.1.2', 0, 'done')])]),
+    folder('4', [
+      folder('4.1', [file('4.1.1', held), file('4.1.2', gone)]),
+      folder('4.2', [file('4.2.1', held), file('4.2.2', 0, 'pause')], 'pause'),
+    ]),
+  ]);
+  await store.dispatch('manager/loadRecordList');
+  const states = () =>
+    store.state.manager!.taskRootNode.getAllTasks().map((task) => task.getState());
+  if (status === AccountStatus.frozen) {
+    await comeToRest();
+    expect([asked, states()]).toEqual([[], ['error', 'error', 'error', 'error']]);
+    await hear(AccountStatus.normal);
+  }
+  await expect.poll(states).toEqual(['done', 'error', 'done', 'error']);
+  expect(asked.sort()).toEqual(['1', '3.1.1', '4.1.1']);
 });
 
 it('lists what comes back in the order in which it was chosen, however it is stored', async () => {

@@ -1,5 +1,6 @@
 import { markRaw, type Raw } from 'vue';
-import { resultCodes, type RefusalCode } from '@protocol/resultCodes';
+import { AccountStatus } from '@protocol/accountStatus';
+import { resultCodes } from '@protocol/resultCodes';
 import { announce } from '@core/changes';
 import { defineModule } from '@core/defineModule';
 import { emitter } from '@core/emitter';
@@ -22,7 +23,7 @@ import { taskRecorder } from '@transfer/records';
 import { TaskQueueState, TaskState, type zvTask, type zvTaskQueue } from '@transfer/tasks';
 import { endPreUploads, BelongTask, zvUploader } from '@transfer/upload';
 import { loadCloudConfig, type Privileges } from '../account/vip';
-import { lacksSpace, spaceLeft, wouldFit } from './failures';
+import { goOnAfter, lacksSpace, spaceLeft, wouldFit } from './failures';
 import {
   isOffline,
   isOfSafebox,
@@ -184,12 +185,12 @@ const managerModule = defineModule({
       openPath(state, [task as ListedParent]);
     },
     passwordGiven(state) {
-      const tasks = state.taskRootNode.getAllTasks().filter(isOfSafebox) as WindowTask[];
-      // Refused as nobody had opened the safebox, since the client or the service has started anew.
-      retry(resultCodes.safeTokenEnded, tasks);
-      for (const task of tasks.filter((each) => each.isAwaited_)) {
+      for (const task of state.taskRootNode.getAllTasks().filter(isOfSafebox) as WindowTask[]) {
+        const isToldTo = task.isAwaited_ && (task.isPause() || task.isFail());
         task.setAwaited(false);
-        if (task.isPause() || task.isFail()) task.changeState(TaskState.IDLE);
+        if (isToldTo) task.changeState(TaskState.IDLE);
+        // Refused as nobody had opened the safebox, since the client or the service has started anew.
+        else goOnAfter(resultCodes.safeTokenEnded, [task]);
       }
     },
     exitMutiTask(state) {
@@ -222,7 +223,7 @@ const managerModule = defineModule({
       }
       for (const queue of queuesOf(state)) queue.updateTaskstate();
       // The user has signed in again since.
-      retry(resultCodes.sessionEnded, open);
+      goOnAfter(resultCodes.sessionEnded, open);
       resumeHeldUp();
       state.isRestored = true;
     },
@@ -332,25 +333,11 @@ const managerModule = defineModule({
   },
 });
 
-/** Tries again what has failed for this reason, also in folders that are still under way. */
-function retry(code: RefusalCode, tasks: readonly (ListedTask | zvTask)[]): void {
-  for (const task of tasks) {
-    if (hasFailedBy(code, task)) task.changeState(TaskState.IDLE);
-    else if (task.isAlive() && !isOffline(task)) retry(code, task.getSubTasks());
-  }
-}
-
-function hasFailedBy(code: RefusalCode, task: ListedTask | zvTask): boolean {
-  if (!task.isFail()) return false;
-  if (task.getErrorInfo().ret === code) return true;
-  return !isOffline(task) && task.getSubTasks().some((child) => hasFailedBy(code, child));
-}
-
 /** Once the account is as usual again, all go on that it has held up. */
 function resumeHeldUp(): void {
   const { manager, userInfo } = store.state;
-  if (userInfo.space_clean_info?.user_status !== 0) return;
-  retry(resultCodes.accountRestricted, manager!.taskRootNode.getAllTasks());
+  if (userInfo.space_clean_info?.user_status !== AccountStatus.normal) return;
+  goOnAfter(resultCodes.accountRestricted, manager!.taskRootNode.getAllTasks());
 }
 
 function current(state: State): State {

@@ -34,7 +34,7 @@ export async function uploadNotePicture(picture: File, kept = () => picture): Pr
       fileNode.setRawFile({ path });
     }
     await pause(TRIED_AGAIN_AFTER);
-    task.restart();
+    task.goOn();
   };
   await zvUploader.ready;
   await new Promise<void>((resolve) => {

@@ -204,7 +204,7 @@ export class LocalEditSession {
     // Whoever takes a failed upload off the list removes its snapshot.
     const isThere = await stateOf(task.getFileNode().getRawPath()!);
     if (this.upload !== task || !task.isFail()) return;
-    if (isThere) task.restart();
+    if (isThere) task.goOn();
     else this.giveUp(state);
   }
 

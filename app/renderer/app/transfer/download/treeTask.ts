@@ -149,7 +149,7 @@ export class TreeTask extends FolderTask {
     if (hasEnded && this.tree_.isLooking) return;
     if (!hasEnded || !this.isBehind_(state)) super.followQueue_(state);
     // The user has given up what had failed. The rest goes on, and can be paused.
-    else if (state === TaskQueueState.DONE && this.isFail()) this.restart();
+    else if (state === TaskQueueState.DONE && this.isFail()) this.goOn();
     else void this.catchUp_();
   }
 

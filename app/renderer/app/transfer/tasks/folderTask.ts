@@ -13,8 +13,6 @@ export abstract class FolderTask extends ParentTask {
   readonly treeTask_ = true;
   /** The folder exists at the destination, and the children are known. */
   hasPreload_ = false;
-  /** The user has tried it, or items in it, again. Each kind says for how long that counts. */
-  protected isRetried_ = false;
   private isPreparing_ = false;
   protected isDestroyed_ = false;
 
@@ -45,13 +43,9 @@ export abstract class FolderTask extends ParentTask {
     if (state === TaskState.PENDING) this.handlePending_();
     else if (state === TaskState.RUNNING) this.handleRunning_();
     else if (state === TaskState.DONE) this.handleDone_(this.hasAllSubTasks_());
-    // Only now: restored items that had arrived before may have been told of.
-    if (oldState === TaskState.FAIL) this.isRetried_ = true;
   }
 
   protected override followQueue_(state: TaskQueueState): void {
-    // Only a retry wakes what a failed folder holds.
-    if (state === TaskQueueState.RUNNING && this.isFail()) this.isRetried_ = true;
     if (state === TaskQueueState.PAUSE) foldersAhead.leave(this);
     // The user has taken up a child of a paused folder.
     else if (state === TaskQueueState.RUNNING && this.isPause()) this.endAhead_();
@@ -60,10 +54,10 @@ export abstract class FolderTask extends ParentTask {
 
   /** The task can be paused or cancelled while the preparation runs; what it found is kept. */
   private handlePending_(): void {
+    this.setErrorInfo({});
     if (this.hasPreload_) return this.resolve();
     if (this.isPreparing_) return;
     this.isPreparing_ = true;
-    this.setErrorInfo({});
     this.prepare_()
       .finally(() => (this.isPreparing_ = false))
       .then((children) => this.adopt_(children))

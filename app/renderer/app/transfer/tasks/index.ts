@@ -5,6 +5,9 @@
  * A queue admits four tasks to their preparation and two to their transfer. A folder runs its children in a
  * queue of its own, which only prepares them until the folder has its turn (`foldersAhead.ts`). Small files
  * arrive in their preparation.
+ *
+ * `restart` is the user's retry: it makes again what others have deleted meanwhile. What the client tries again
+ * by itself takes `goOn`, which never does.
  */
 export { FolderTask } from './folderTask';
 export { isOutage, outlastOutage, outlastRestart } from './outlastOutage';

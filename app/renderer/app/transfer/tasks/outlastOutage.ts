@@ -40,7 +40,7 @@ export async function outlastOutage<Answer>(
   }
 }
 
-/** For work that the service goes on with when it is back. Who heard of a failure would begin it again. */
+/** As patiently as a transfer: a service or a router that starts anew is back by then. */
 export function outlastRestart<Answer>(
   request: () => Promise<Answer>,
   isWanted = () => true,

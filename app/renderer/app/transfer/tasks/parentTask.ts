@@ -14,6 +14,8 @@ export abstract class ParentTask extends zvTask {
   hasLostSubTask_: boolean;
   /** Something in it was skipped or taken out, however deep. */
   isPartial_: boolean;
+  /** The user has tried it, or items in it, again since it failed. Each kind says for how long that counts. */
+  protected isRetried_ = false;
   readonly taskQueue_ = new zvTaskQueue();
   private childTasks_: zvTask[] = [];
 
@@ -153,6 +155,15 @@ export abstract class ParentTask extends zvTask {
     else if (state === TaskState.DONE) this.completeTime_ ||= new Date();
     else if (state === TaskState.IDLE && oldState === TaskState.PAUSE) this.resumeSubTasks_();
     else if (state === TaskState.IDLE) this.taskQueue_.restart();
+    // Only now: restored items that had arrived before may have been told of.
+    if (state === TaskState.FAIL) this.isRetried_ = false;
+    else if (oldState === TaskState.FAIL) this.isRetried_ = true;
+  }
+
+  /** The user tries something in it again. */
+  noteRetry(): void {
+    if (this.isFail()) this.isRetried_ = true;
+    this.getParent()?.noteRetry();
   }
 
   /** The user may have paused some that are still to be queued, too. */

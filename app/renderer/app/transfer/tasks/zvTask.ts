@@ -125,6 +125,17 @@ export abstract class zvTask extends Task {
     }
   }
 
+  /** The user tries it again. */
+  override restart(): void {
+    this.getParent()?.noteRetry();
+    super.restart();
+  }
+
+  /** It tries again without the user. No hook runs: to them a failed task's new beginning is the user's. */
+  goOn(): void {
+    this.giveOnlyIn(TaskState.FAIL, TaskAction.RESTART, { noAction: true });
+  }
+
   override pause(): void {
     this.setAwaited(false);
     super.pause();

@@ -58,7 +58,7 @@ export class FileTask extends zvTask {
   /** Counts the states that were left: work begun in an earlier one has no say any more. */
   private turn_ = 0;
   private fileDelete_ = false;
-  /** When the user has tried it again. */
+  /** When the user has tried it again since it failed. */
   private retried_ = 0;
 
   constructor(
@@ -163,7 +163,8 @@ export class FileTask extends zvTask {
   }
 
   protected override enterState(state: TaskState, oldState: TaskState): void {
-    if (oldState === TaskState.FAIL) this.retried_ = Date.now();
+    if (state === TaskState.FAIL) this.retried_ = 0;
+    else if (oldState === TaskState.FAIL) this.retried_ = Date.now();
     const isGivenUp = state === TaskState.PAUSE || state === TaskState.STOP;
     if (isGivenUp) this.withdraw_(oldState);
     if (state === TaskState.PENDING) void this.handlePending_();

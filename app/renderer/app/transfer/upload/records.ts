@@ -23,7 +23,7 @@ export function recordFileTask(task: FileTask) {
     overwrite_: task.replacesExisting(),
     replaced_: task.getFileNode().getReplaced() ?? null,
     fileDelete_: task.deletesFile(),
-    isRetried_: task.isRetried() && !task.isFail(),
+    isRetried_: task.isRetried(),
     fileSha1_: task.isDone() ? [] : (task.getFileSha1() ?? null),
     tmpFileId_: task.getCloudId() ?? null,
     batchInfo_: { batch_id: batch_id ?? null, batch_total, current_index },

@@ -164,6 +164,9 @@ describe('a file', () => {
     const editedCopy = await file();
     editedCopy.setFileDelete(true);
     await reaches(run(editedCopy), 'error');
+    editedCopy.goOn();
+    await vi.waitFor(() => expect(asked).toHaveLength(2));
+    await reaches(editedCopy, 'error');
     expect(service.createDir).not.toHaveBeenCalled();
     service.createDir.mockRejectedValueOnce(refusal(-101));
     await reaches(run(await file()), 'done');
@@ -738,6 +741,30 @@ describe('a folder', () => {
     await reaches(task, 'error');
     expect(service.createDir).toHaveBeenCalledTimes(1);
   });
+
+  it.each([false, true])(
+    'is not made again without the user when its items go on by themselves (tried before: %s)',
+    async (isTriedBefore) => {
+      const { tree, asked, service, knowsAll } = world({ '/T/in/a': 'a', '/T/in/b': 'b' });
+      service.answer.mockRejectedValue(refusal(28935));
+      const task = run(await tree());
+      await reaches(task, 'error');
+      if (isTriedBefore) {
+        task.restart();
+        await vi.waitFor(() => expect(asked).toHaveLength(4));
+        await reaches(task, 'error');
+      }
+      service.answer.mockRejectedValue(refusal(1019));
+      service.createDir.mockClear();
+      for (const child of task.getSubTasks()[0]!.getSubTasks()) child.goOn();
+      await vi.waitFor(() => expect(task.getSubTasks()[0]?.getErrorInfo().ret).toBe(1019));
+      await reaches(task, 'error');
+      expect(service.createDir).not.toHaveBeenCalled();
+      knowsAll();
+      task.restart();
+      await reaches(task, 'done');
+    },
+  );
 
   it('begins anew when the user tries only the failed items of it again, and it is gone', async () => {
     const { tree, asked, service, knowsAll } = world({ '/T/in/a': 'a', '/T/in/b': 'b' });

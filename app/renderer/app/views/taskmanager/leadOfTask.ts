@@ -3,6 +3,7 @@ import { zvHelper } from '@features/account/zvHelper';
 import { openShared } from '@features/share';
 import {
   causeOf,
+  goOnAfter,
   hasFailures,
   isOffline,
   isOfSafebox,
@@ -11,7 +12,6 @@ import {
 } from '@features/transfers';
 import { resultCodes, wayOn } from '@protocol/resultCodes';
 import { leadOf, tellFailure, type Lead } from '@shared/ui';
-import { TaskState } from '@transfer/tasks';
 import { resumeTask } from './taskMenus';
 
 /** A failure that the user can do nothing about. */
@@ -43,12 +43,10 @@ function isMended(task: ListedTask): boolean {
 async function openLink(task: ListedTask, shareKey: string): Promise<void> {
   try {
     const { pwd } = await openShared(shareKey);
-    for (const each of [task, ...store.state.manager!.taskRootNode.getAllTasks()]) {
-      const own = closedLink(each);
-      if (own?.share_key !== shareKey) continue;
-      own.pwd = pwd;
-      each.changeState(TaskState.IDLE);
-    }
+    const tasks = [task, ...store.state.manager!.taskRootNode.getAllTasks()];
+    const ofLink = tasks.filter((each) => linkOf(each)?.share_key === shareKey);
+    for (const each of ofLink) linkOf(each)!.pwd = pwd;
+    goOnAfter(resultCodes.wrongSharePassword, ofLink);
   } catch (failure) {
     // There is none when the user gives up.
     if (failure) tellFailure(failure);
@@ -58,5 +56,9 @@ async function openLink(task: ListedTask, shareKey: string): Promise<void> {
 /** Somebody else's link that has got another password since the task began. */
 function closedLink(task: ListedTask) {
   const isClosed = task.isFail() && causeOf(task).ret === resultCodes.wrongSharePassword;
-  return isClosed && !isOffline(task) ? task.getLink() : undefined;
+  return isClosed ? linkOf(task) : undefined;
+}
+
+function linkOf(task: ListedTask) {
+  return isOffline(task) ? undefined : task.getLink();
 }

@@ -158,7 +158,7 @@ it('says why a link opens no more whose password was changed', async () => {
   await vi.waitFor(() => expect(say).toHaveBeenCalledWith(msg));
 });
 
-it('goes on with all that a link has refused once its new password is given', async () => {
+it('goes on with just what a link has refused once its new password is given', async () => {
   const pwd = 'n3wpwd';
   startTestWindow({ 'relq.invoke': async () => ({ share_key: 'link', pwd }) });
   const tasks = ['link', 'link', 'another'].map((share_key) => {
@@ -167,12 +167,17 @@ it('goes on with all that a link has refused once its new password is given', as
       link.pwd === pwd ? done() : Promise.reject({ ret: resultCodes.wrongSharePassword });
     return Object.assign(new File(ask), { getLink: () => link });
   });
-  const taskRootNode = { getAllTasks: () => tasks };
+  const askForOther = vi.fn(gone);
+  const { getLink } = tasks[1]!;
+  const mixed = Object.assign(folder(tasks[1]!, new File(askForOther)), { getLink });
+  const listed = [tasks[0]!, mixed, tasks[2]!];
+  const taskRootNode = { getAllTasks: () => listed };
   store.registerModule('manager', { state: { taskRootNode } } as never);
-  for (const task of tasks) await run(task);
+  for (const task of listed) await run(task);
   leadOfTask(tasks[0] as unknown as ListedTask)!.go();
   await vi.advanceTimersByTimeAsync(5000);
   expect(tasks.map((task) => task.isDone())).toEqual([true, true, false]);
+  expect(askForOther).toHaveBeenCalledOnce();
 });
 
 it('says of a finished folder that something was taken out of it, however deep', async () => {
