@@ -5,6 +5,7 @@ import { resultCodes } from '@protocol';
 import type { ServiceCore } from '../part';
 import { Refusal } from '../refusal';
 import { remembered, type Caller } from '../rights';
+import { tidily } from '../store/formerForm';
 import type { StoredTask } from '../store/tasks';
 import type { RunningTask, TaskKind, TaskRecord } from './task';
 
@@ -108,7 +109,8 @@ export class TaskQueue<Input, State> {
   tidy(): void {
     this.soon(async () => {
       const { keptFor } = this.kind;
-      if (keptFor !== undefined) this.ground.store.tasks.removeEnded(this.name, keptFor);
+      const { tasks } = this.ground.store;
+      if (keptFor !== undefined) tidily(() => tasks.removeEnded(this.name, keptFor));
       const ids = await readdir(this.folder).catch(() => []);
       for (const id of ids) await this.removeUnneededFolder(Number(id));
     });
