@@ -200,6 +200,21 @@ it('goes on with what a frozen account has refused once the user hears that it i
   await expect.poll(() => asked).toEqual(['a', 'gone', 'b']);
 });
 
+it('has what a frozen account has refused in a paused folder wait there with the rest', async () => {
+  const [failed] = (await addFailed('a')).map((task) => task.toRecord());
+  const refused = { ...failed!, errorInfo_: { ret: resultCodes.accountRestricted } };
+  const paused = { ...refused, errorInfo_: {}, saveState_: 'pause' };
+  const children = { hasPreload_: true, subTasks: [refused, paused] };
+  const folder = restoreDownload({ ...paused, treeTask_: true, ...children })!;
+  zvDownload.addTask(folder);
+  store.commit('manager/addTasks', [folder]);
+  const states = () => [folder, ...folder.getSubTasks()].map((task) => task.getState());
+  expect(states()).toEqual(['pause', 'error', 'pause']);
+  store.commit('userInfo/saveUserInfo', { uin: 1, space_clean_info: { user_status: 0 } });
+  await comeToRest();
+  await expect.poll(states).toEqual(['pause', 'pause', 'pause']);
+});
+
 it('lists what comes back in the order in which it was chosen, however it is stored', async () => {
   startTestWindow({ ...answers, 'sdk.disk.checkDownloadFile': () => new Promise(() => {}) });
   const names = Array.from({ length: 300 }, (_, place) => `${place}`);

@@ -332,11 +332,16 @@ const managerModule = defineModule({
   },
 });
 
-/** Tries again what has failed for this reason, also in folders that are still under way. */
-function retry(code: RefusalCode, tasks: readonly (ListedTask | zvTask)[]): void {
+/** Tries again what has failed for this reason, also in folders that haven't ended; in a paused one, with the rest. */
+function retry(
+  code: RefusalCode,
+  tasks: readonly (ListedTask | zvTask)[],
+  next: TaskState = TaskState.IDLE,
+): void {
   for (const task of tasks) {
-    if (hasFailedBy(code, task)) task.changeState(TaskState.IDLE);
-    else if (task.isAlive() && !isOffline(task)) retry(code, task.getSubTasks());
+    if (hasFailedBy(code, task)) task.changeState(next);
+    else if (!isOffline(task) && !task.isFinish())
+      retry(code, task.getSubTasks(), task.isPause() ? TaskState.PAUSE : next);
   }
 }
 
