@@ -290,6 +290,16 @@ describe('after a newer service has brought the database up to date', () => {
     expect(stored).toEqual([]);
   });
 
+  it('takes it back also when a task is forgotten that had ended days before', async () => {
+    const { database } = service.store;
+    database.exec(
+      `INSERT INTO tasks (kind, uin, caller, input, status, created)
+         SELECT 'save-share', uin, '{}', '{}', 'done', 0 FROM accounts`,
+    );
+    const count = () => service.store.database.prepare('SELECT count(*) FROM tasks').pluck().get();
+    await updateAndGoBack(() => expect.poll(count).toBe(0));
+  });
+
   it('refuses it once there is work that would be lost', async () => {
     const create = () =>
       user.command('DiskDirCreate', { pdir_key: user.mainFolder, dir_name: 'new' });

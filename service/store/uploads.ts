@@ -50,6 +50,8 @@ export interface NewUpload extends ArrivingFile {
 
 const HOUR = 60 * 60 * 1000;
 const CONTENTS_OF_STEP = 1000;
+/** Each is also removed from the disk then, while everybody waits. */
+const FORGOTTEN_AT_ONCE = 20;
 
 export class Uploads {
   constructor(
@@ -242,7 +244,7 @@ export class Uploads {
   }
 
   /**
-   * Forgets those of the next contents that no file or note needs any more. `last` is where to go on; the
+   * Forgets a few of the next contents that no file or note needs any more. `last` is where to go on; the
    * last ones have none.
    */
   forgetUnusedContents(after: string): { unused: string[]; last: string | undefined } {
@@ -254,14 +256,17 @@ export class Uploads {
       .get(after) as string | undefined;
     const unused = this.database
       .prepare(
-        `DELETE FROM contents WHERE sha > @after AND sha <= @last
-           AND NOT EXISTS (SELECT 1 FROM files WHERE sha = contents.sha)
-           AND NOT EXISTS (SELECT 1 FROM note_pictures WHERE sha = contents.sha)
-           AND NOT EXISTS (SELECT 1 FROM uploads WHERE sha = contents.sha) RETURNING sha`,
+        `DELETE FROM contents WHERE sha IN (
+           SELECT sha FROM contents WHERE sha > @after AND sha <= @last
+             AND NOT EXISTS (SELECT 1 FROM files WHERE sha = contents.sha)
+             AND NOT EXISTS (SELECT 1 FROM note_pictures WHERE sha = contents.sha)
+             AND NOT EXISTS (SELECT 1 FROM uploads WHERE sha = contents.sha)
+           ORDER BY sha LIMIT ${FORGOTTEN_AT_ONCE}) RETURNING sha`,
       )
       .pluck()
       .all({ after, last: last ?? 'z' }) as string[];
-    return { unused, last };
+    const isCutShort = unused.length === FORGOTTEN_AT_ONCE;
+    return { unused, last: isCutShort ? unused.sort().at(-1) : last };
   }
 
   private row(upload: NewUpload) {

@@ -109,8 +109,8 @@ export class TaskQueue<Input, State> {
   tidy(): void {
     this.soon(async () => {
       const { keptFor } = this.kind;
-      if (keptFor !== undefined)
-        tidily(() => this.ground.store.tasks.removeEnded(this.name, keptFor));
+      const { tasks } = this.ground.store;
+      if (keptFor !== undefined) tidily(() => tasks.removeEnded(this.name, keptFor));
       const ids = await readdir(this.folder).catch(() => []);
       for (const id of ids) await this.removeUnneededFolder(Number(id));
     });

@@ -344,6 +344,30 @@ it('drops unfinished uploads and contents that nobody needs, and nothing else', 
   );
 });
 
+it('removes many contents a few at a time, so that nobody waits for the disk', async () => {
+  const files = Array.from({ length: 200 }, (_, index) =>
+    service.addFile(mira.mainFolder, `${index}`, Buffer.from(`content ${index}`)),
+  );
+  const blobs = new BlobStore(join(service.dataFolder, 'blobs'));
+  const left = () => files.filter(({ sha }) => existsSync(blobs.path(sha))).length;
+  const file_list = files.map(({ key }) => ({ file_id: key }));
+  let atOnce = 0;
+  let most = 0;
+  const removing = vi.spyOn(BlobStore.prototype, 'remove').mockImplementation(function (
+    this: BlobStore,
+    sha,
+  ) {
+    if (atOnce === 0) setImmediate(() => (atOnce = 0));
+    most = Math.max(most, (atOnce += 1));
+    rmSync(this.path(sha));
+  });
+  await mira.command('DiskDirFileBatchDelete', { file_list });
+  await mira.command('DiskRecycleClear', {});
+  await expect.poll(left).toBe(0);
+  removing.mockRestore();
+  expect(most).toBeLessThan(50);
+});
+
 it('drops all unfinished uploads of one user at once', async () => {
   const content = randomBytes(2 * blockSize);
   const keys: string[] = [];

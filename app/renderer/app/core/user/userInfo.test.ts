@@ -188,3 +188,11 @@ it.each([
     expect(reload).not.toHaveBeenCalled();
   },
 );
+
+it('tells once that the account is as usual, by however many signs the user comes back', async () => {
+  store.commit('userInfo/saveUserInfo', { ...record, space_clean_info: { user_status: 1 } });
+  answer = async () => ({ ...record, space_clean_info: { user_status: 0 } });
+  const comeBack = () => store.dispatch('userInfo/updateCleanInfo');
+  await Promise.all([comeBack(), comeBack()]);
+  expect(windowDialogs.toast.ok).toHaveBeenCalledOnce();
+});

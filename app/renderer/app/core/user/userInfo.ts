@@ -246,7 +246,11 @@ export const userInfoModule = defineModule({
     },
     async updateCleanInfo({ state }) {
       if (state.space_clean_info?.user_status !== OVER_SPACE) return;
-      await ignoreFailure(this.dispatch('renewStatus'));
+      // Whoever comes back shows it by several signs, and hears once what has become of the account.
+      renewing ??= ignoreFailure(this.dispatch('renewStatus')).finally(
+        () => (renewing = undefined),
+      );
+      await renewing;
     },
     /** A request was refused because the account is over its space: says where that stands now. */
     async showRestriction({ state }) {
@@ -360,6 +364,7 @@ function makeState(): UserInfoState {
 }
 
 let nextTry: ReturnType<typeof setTimeout> | undefined;
+let renewing: Promise<unknown> | undefined;
 let endNotice = () => {};
 
 /** Tells why there is no record, until it comes or another reason takes this one's place. */

@@ -4,6 +4,7 @@ import { afterEach, expect, it, onTestFinished, vi } from 'vitest';
 import type { JsApiCall } from '@bridge';
 import { store } from '@core/store';
 import { startTestWindow } from '@core/testWindow';
+import { provideDialogs } from '@core/user/windowDialogs';
 import { resultCodes } from '@protocol/resultCodes';
 import { pause } from '@shared/base/pause';
 import { mountAtPageEnd, provideLeads, zvModalMask, type Leads } from '@shared/ui';
@@ -91,6 +92,24 @@ it('shows no waiting notice of a frozen account once that is free', async () => 
   };
   expect(await noticesAt(0)).toBe(0);
   expect(await noticesAt(2)).toBe(1);
+});
+
+it('ends the notice of a full drive once another machine has cleaned that up', async () => {
+  let user_status = 1;
+  const record = () => ({ uin: 1, space_clean_info: { user_status } });
+  startTestWindow({ 'relq.invoke': async () => record() });
+  provideDialogs(accountDialogs);
+  store.commit('userInfo/saveUserInfo', record());
+  store.commit('userInfo/setLoaded', true);
+  const notice = () => document.querySelector('[role=dialog]');
+  void store.dispatch('userInfo/showSpaceDialog', { isShow: true });
+  await vi.waitFor(() => expect(notice()?.textContent).toContain('清理云盘'));
+  await store.dispatch('userInfo/updateCleanInfo');
+  expect(notice()).not.toBeNull();
+  user_status = 0;
+  await store.dispatch('userInfo/updateCleanInfo');
+  await vi.waitFor(() => expect(notice()).toBeNull());
+  expect(store.state.userInfo.isShowSpaceCleanDialog).toBe(false);
 });
 
 it('gives up an independent password that another machine has deleted', async () => {

@@ -1,4 +1,5 @@
 import { defineAsyncComponent } from 'vue';
+import { store } from '@core/store';
 import type { WindowDialogs } from '@core/user/windowDialogs';
 import { letIn } from '@shared/base/gate';
 import { isUserFree, openDialog } from '@shared/ui';
@@ -30,7 +31,7 @@ export const accountDialogs: Omit<WindowDialogs, 'toast' | 'alert'> = {
   },
 
   cleanNotice({ subSubmit, close, ...facts }) {
-    const { answer } = openDialog(CleanNotice, (finish) => ({
+    const notice = openDialog(CleanNotice, (finish) => ({
       ...facts,
       onSubSubmit: () => {
         subSubmit();
@@ -38,7 +39,9 @@ export const accountDialogs: Omit<WindowDialogs, 'toast' | 'alert'> = {
       },
       onClose: () => finish(),
     }));
-    void answer.then(close);
+    // It says the same as the bar, which goes once the account is cleaned up.
+    const stop = store.watch(({ userInfo }) => userInfo.isShowSpaceCleanToast, notice.close);
+    void notice.answer.then(stop).then(close);
   },
 
   resetNotice({ close }) {

@@ -16,16 +16,21 @@ export function causeOf(task: AnyTask): ErrorInfo {
   return firstFailure(task).getErrorInfo();
 }
 
-/** This reason is over. What has failed by it goes on, however deep, but nothing in a paused folder. */
-export function goOnAfter(code: RefusalCode, tasks: readonly AnyTask[]): void {
+/** This reason is over. What has failed by it goes on, however deep; in a paused folder it waits with the rest. */
+export function goOnAfter(
+  code: RefusalCode,
+  tasks: readonly AnyTask[],
+  isWithinPaused = false,
+): void {
   for (const task of tasks) {
     const isHeldUp = task.isFail() && task.getErrorInfo().ret === code;
     if (isOffline(task)) {
       if (isHeldUp) task.changeState(TaskState.IDLE);
       continue;
     }
-    if (isHeldUp) task.goOn();
-    if (task.isFail() || task.isAlive()) goOnAfter(code, task.getSubTasks());
+    if (isHeldUp && isWithinPaused) task.changeState(TaskState.PAUSE);
+    else if (isHeldUp) task.goOn();
+    if (!task.isFinish()) goOnAfter(code, task.getSubTasks(), isWithinPaused || task.isPause());
   }
 }
 

@@ -225,8 +225,23 @@ it.each([
     expect([asked, states()]).toEqual([[], ['error', 'error', 'error', 'error']]);
     await hear(AccountStatus.normal);
   }
-  await expect.poll(states).toEqual(['done', 'error', 'done', 'error']);
+  await expect.poll(states).toEqual(['done', 'error', 'done', 'pause']);
   expect(asked.sort()).toEqual(['1', '3.1.1', '4.1.1']);
+});
+
+it('has what a frozen account has refused in a paused folder wait there with the rest', async () => {
+  const [failed] = (await addFailed('a')).map((task) => task.toRecord());
+  const refused = { ...failed!, errorInfo_: { ret: resultCodes.accountRestricted } };
+  const paused = { ...refused, errorInfo_: {}, saveState_: 'pause' };
+  const children = { hasPreload_: true, subTasks: [refused, paused] };
+  const folder = restoreDownload({ ...paused, treeTask_: true, ...children })!;
+  zvDownload.addTask(folder);
+  store.commit('manager/addTasks', [folder]);
+  const states = () => [folder, ...folder.getSubTasks()].map((task) => task.getState());
+  expect(states()).toEqual(['pause', 'error', 'pause']);
+  store.commit('userInfo/saveUserInfo', { uin: 1, space_clean_info: { user_status: 0 } });
+  await comeToRest();
+  await expect.poll(states).toEqual(['pause', 'pause', 'pause']);
 });
 
 it('lists what comes back in the order in which it was chosen, however it is stored', async () => {

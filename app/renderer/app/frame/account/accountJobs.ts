@@ -2,7 +2,6 @@ import { readonly, ref, watch, type Ref } from 'vue';
 import type { SdkError } from '@bridge';
 import { useWindowStore } from '@core/store';
 import { zvAdBox } from '@features/promotions/zvAdBox';
-import { AccountStatus } from '@protocol/accountStatus';
 import { resultCodes } from '@protocol/resultCodes';
 import { constants } from '@shared/base/constants';
 import { pageSetting } from '@shared/base/pageSetting';
@@ -19,10 +18,7 @@ export function useAccountJobs(): { isSafeboxOpen: Readonly<Ref<boolean>> } {
   const { userInfo } = store.state;
   const isSafeboxOpen = ref(false);
   /** The notice that refuses uploads leads to a page of the browser, where the drive is cleaned up. */
-  const renewCleaning = () => {
-    if (userInfo.space_clean_info?.user_status !== AccountStatus.cleanup) return;
-    void store.dispatch('userInfo/loadUserInfo', { silent: true, isTold: true });
-  };
+  const renewCleaning = () => void store.dispatch('userInfo/updateCleanInfo');
 
   watch(
     () => userInfo.loaded,
