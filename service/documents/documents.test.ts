@@ -66,6 +66,11 @@ it('creates by the page only for the signed-in owner of the folder', async () =>
     return library.FileItem_items!.map(({ filename }) => filename);
   };
   expect(await sheets(51)).toEqual(['预算.xlsx']);
+  await user.command('DiskDirFileBatchCopy', {
+    file_list: [{ file_id: file.key }],
+    dst_pdir_key: user.mainFolder,
+  });
+  expect(await sheets(51)).toEqual(['预算.xlsx', '预算.xlsx']);
   expect(await sheets(2)).toEqual(expect.arrayContaining(['名单.xlsx', '预算.xlsx']));
 
   // The page is loaded anew before it has come, and so once more.

@@ -53,6 +53,8 @@ export interface NewFile {
   modified: number;
   details: MediaDetails;
   uploader: number;
+  /** In its library, where that differs from what the name says. */
+  group?: number;
 }
 
 /** A `DriveFile`; conditions follow. */
@@ -159,6 +161,7 @@ export class Files {
   /** Puts a file into a folder. Its content must be among the stored ones. */
   add(folder: Folder, file: NewFile, key = newKey()): DriveFile {
     const now = this.now();
+    const place = describe(file.name);
     const id = this.database
       .prepare(
         `INSERT INTO files (key, space, folder, name, name_order, size, sha, created, modified,
@@ -168,7 +171,8 @@ export class Files {
       )
       .run({
         ...file,
-        ...describe(file.name),
+        ...place,
+        group: file.group ?? place.group,
         key,
         space: folder.space,
         folder: folder.id,
@@ -240,9 +244,10 @@ export class Files {
     }
   }
 
-  /** Copies the file under a new key. */
+  /** Copies the file under a new key. Its library's group goes along, except for those that people have made. */
   copy(source: DriveFile, folder: Folder, name: string, uploader: number): DriveFile {
-    return this.add(folder, { ...source, name, uploader, details: readDetails(source) });
+    const group = source.library === Library.pictures ? undefined : source.library_group;
+    return this.add(folder, { ...source, name, group, uploader, details: readDetails(source) });
   }
 }
 
