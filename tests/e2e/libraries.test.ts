@@ -233,6 +233,8 @@ it('sorts pictures into a group: create, rename, move into, cover, delete', asyn
   await choose('设置为封面');
   await expect.poll(async () => (await cover())?.filename).toBe('2.png');
 
+  await page.getByRole('tab', { name: '图片分组', selected: true }).click();
+  await tile('Sea').click();
   await page.getByRole('button', { name: '返回' }).click();
   await tile('Sea').click({ button: 'right' });
   await choose('删除');

@@ -8,7 +8,7 @@ import { router } from '@core/router';
 import { store } from '@core/store';
 import { startTestWindow } from '@core/testWindow';
 import { namespace as teamServices } from '@shared/requests/teamServices';
-import { zvToast } from '@shared/ui';
+import { zvContextmenu, zvToast } from '@shared/ui';
 import { openTeamDialog, registerTeamSpaces, TeamGroup, teamModule, TeamNode } from './index';
 
 const team = (team_uin: number): TeamItem => ({
@@ -226,9 +226,12 @@ it('leads out of the open team once a refusal shows that the user is in it no mo
     name.addEventListener('blur', () => resolve(here().team?.getTeamUin())),
   );
   name.focus();
+  const menuGone = vi.fn();
+  zvContextmenu.show({ items: [{ name: '移动到' }], position: { x: 0, y: 0 }, hide: menuGone });
   await expect(teamServices.ofTeam(9).createGroup({ groupName: 'a' })).rejects.toBeDefined();
   await vi.waitFor(() => expect(switchModule).toHaveBeenCalled());
   expect([await teamOfName, await dialog.answer]).toEqual([9, undefined]);
+  expect(menuGone).toHaveBeenCalled();
   const pressed = vi.fn();
   document.body.addEventListener('keydown', pressed);
   document.body.dispatchEvent(new KeyboardEvent('keydown', { key: 'Delete' }));

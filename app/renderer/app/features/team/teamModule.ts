@@ -9,7 +9,7 @@ import { namespace as searchServices } from '@shared/requests/searchServices';
 import { namespace as shareServices } from '@shared/requests/shareServices';
 import { keepQuietAbout } from '@shared/requests/teamRefusals';
 import { namespace as teamServices } from '@shared/requests/teamServices';
-import { tellFailure, zvToast } from '@shared/ui';
+import { tellFailure, zvContextmenu, zvToast } from '@shared/ui';
 import { defineModule } from '@core/defineModule';
 import { emitter } from '@core/emitter';
 import { router } from '@core/router';
@@ -146,8 +146,11 @@ export const teamModule = defineModule({
       keepQuietAbout(state.curTeamNode?.getTeamUin());
       const wasShown = this.root.state.control.diskMode === 'team';
       emitter.emit('team:lost');
-      // A name that is being typed would else be sent to the drive, which knows no such item.
-      if (wasShown) (document.activeElement as HTMLElement | null)?.blur();
+      // What they are about would else be asked of the drive, which knows no such item.
+      if (wasShown) {
+        zvContextmenu.hide();
+        (document.activeElement as HTMLElement | null)?.blur();
+      }
       void this.dispatch('switchTeam');
       if (!wasShown) return;
       dropKeysUntilPause();

@@ -1,8 +1,13 @@
 // @vitest-environment happy-dom
 import { mount } from '@vue/test-utils';
-import { expect, it } from 'vitest';
+import { beforeEach, expect, it } from 'vitest';
 import { defineComponent, nextTick, ref } from 'vue';
+import { store } from '@core/store';
+import { startTestWindow } from '@core/testWindow';
 import ZvDropButton from './ZvDropButton.vue';
+
+const global = { plugins: [store] };
+beforeEach(() => void startTestWindow());
 
 it.each([
   ['has the keyboard again before a chosen entry acts', 0, 'BUTTON'],
@@ -23,7 +28,7 @@ it.each([
       <button class="zv-menu-item" @click="choose">离线下载</button>
     </ZvDropButton>`,
   });
-  const page = mount(owner, { attachTo: document.body });
+  const page = mount(owner, { attachTo: document.body, global });
   await page.get('button').trigger('click');
   const entry = page.get<HTMLElement>('.zv-menu-item');
   entry.element.focus();
@@ -36,7 +41,7 @@ it.each([
 it('is opened by Down, stands on its first entry then, and is left by Tab', async () => {
   const props = { text: '新建', icon: 'add', modelValue: false };
   const slots = { default: '<button class="zv-menu-item">新建文件夹</button>' };
-  const page = mount(ZvDropButton, { props, slots, attachTo: document.body });
+  const page = mount(ZvDropButton, { props, slots, attachTo: document.body, global });
   const next = document.body.appendChild(document.createElement('button'));
   page.get('button').element.focus();
   await page.get('button').trigger('keydown', { key: 'ArrowDown' });
@@ -47,4 +52,12 @@ it('is opened by Down, stands on its first entry then, and is left by Tab', asyn
   await entry.trigger('keydown', { key: 'Tab' });
   next.focus();
   await expect.poll(() => page.emitted('update:modelValue')).toEqual([[true], [false]]);
+});
+
+it('closes when the space goes for which it was opened', async () => {
+  const props = { text: '新建', icon: 'add', modelValue: true };
+  const page = mount(ZvDropButton, { props, global });
+  store.commit('control/switchDiskMode', 'team');
+  await nextTick();
+  expect(page.emitted('update:modelValue')).toEqual([[false]]);
 });

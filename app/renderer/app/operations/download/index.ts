@@ -17,7 +17,7 @@ import {
   type Finished,
   type ShareProtocolInfo,
 } from '@transfer/download';
-import { closeWithSafebox } from '../closeWithSafebox';
+import { closeWithSpace } from '../closeWithSpace';
 import { callerSpace, type Nodes, type OperatorOptions } from '../operatorOptions';
 import DownloadToDialog from './DownloadToDialog.vue';
 
@@ -75,7 +75,7 @@ async function chooseFolder(fileNodes: FileNode[], space: Space): Promise<string
     DownloadToDialog,
     (finish) => ({ fileNodes, defaultPath, onSubmit: finish, onClose: () => finish() }),
   );
-  closeWithSafebox(space, dialog.close);
+  closeWithSpace(space, dialog.close);
   const choice = await dialog.answer;
   if (choice?.setDefault) {
     void preferences.setDefaultDownloadPath(choice.path);
@@ -105,7 +105,7 @@ async function checkRepeatDownloadTask(
     { text: '重新下载', action: () => nodes },
     { text: '跳过', action: () => nodes.filter((node) => !queued.has(keyOf(node))) },
     { action: () => [] },
-    (close) => closeWithSafebox(space, close),
+    (close) => closeWithSpace(space, close),
   )) as FileNode[];
 }
 

@@ -1,5 +1,5 @@
 import { inSameEvent, openDialog } from '@shared/ui';
-import { closeWithSafebox } from '../closeWithSafebox';
+import { closeWithSpace } from '../closeWithSpace';
 import { callerSpace, listOf, type Nodes, type OperatorOptions } from '../operatorOptions';
 import { refreshIfOutdated } from '../refreshView';
 
@@ -15,5 +15,5 @@ export async function fileInfo(items: Nodes, options: OperatorOptions): Promise<
     onRefused: (error) => refreshIfOutdated(error, options.mod),
     onClose: finish,
   }));
-  closeWithSafebox(space, close);
+  closeWithSpace(space, close);
 }

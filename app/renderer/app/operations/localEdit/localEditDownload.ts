@@ -8,7 +8,7 @@ import type { Space } from '@shared/spaces';
 import { showNativeNotice, tellOfFailure, zvLimit, zvToast } from '@shared/ui';
 import { fetchAddress } from '@transfer/download';
 import { generateTaskID } from '@transfer/tasks';
-import { closeWithSafebox } from '../closeWithSafebox';
+import { closeWithSpace } from '../closeWithSpace';
 import { editedCopies, type EditedCopy } from './editedCopies';
 import { isSameState, stateOf } from './fileState';
 
@@ -113,7 +113,7 @@ export class LocalEditDownload {
       { text: '继续编辑', action: () => true },
       { text: '打开云端版本', action: () => false },
       { action: () => true },
-      (close) => closeWithSafebox(this.space, close),
+      (close) => closeWithSpace(this.space, close),
     );
   }
 }

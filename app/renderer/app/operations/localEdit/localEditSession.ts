@@ -9,7 +9,7 @@ import { spaceOf, teamSpace } from '@shared/spaces';
 import { showNativeNotice, tellOfFailure, zvLimit, zvToast } from '@shared/ui';
 import { toErrorInfo } from '@transfer/tasks';
 import { FileTask, type UploadTask } from '@transfer/upload';
-import { closeWithSafebox } from '../closeWithSafebox';
+import { closeWithSpace } from '../closeWithSpace';
 import { editedCopies, recordOf, type EditedCopy } from './editedCopies';
 import {
   findDestination,
@@ -257,7 +257,7 @@ export class LocalEditSession {
     const missing = `这台电脑上没有能打开${kind ? ` ${kind} ` : '这种'}文件的程序`;
     const download = { text: '下载', action: ask('download') };
     const failure = ['本地编辑', `${this.shownName()}打开失败`] as const;
-    const shown = (close: () => void) => closeWithSafebox(space, close);
+    const shown = (close: () => void) => closeWithSpace(space, close);
     void (document.canPreview()
       ? showNativeNotice(
           ...failure,

@@ -3,7 +3,7 @@ import { newDriveRoot } from '@features/upload/destinations';
 import { FileNode } from '@shared/model/fileNode';
 import { driveSpace, type Space } from '@shared/spaces';
 import { inSameEvent, openDialog } from '@shared/ui';
-import { closeWithSafebox } from '../closeWithSafebox';
+import { closeWithSpace } from '../closeWithSpace';
 
 export interface TargetWishes {
   /** The items that are to go there. */
@@ -37,7 +37,7 @@ export async function chooseTargetFolder({
     onCreateDir: (dirInfo, pdirKey) =>
       store.view(space.home.alias).commit('createDir', { dirInfo, pdirKey }),
   }));
-  closeWithSafebox(from ?? space, close);
+  closeWithSpace(from ?? space, close);
   return answer;
 }
 

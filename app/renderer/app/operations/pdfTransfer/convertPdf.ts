@@ -13,7 +13,7 @@ import { namespace as diskServices } from '@shared/requests/diskServices';
 import { request } from '@shared/requests/request';
 import type { Space } from '@shared/spaces';
 import { linkOn, showWhile, tellFailure, zvConfirm, zvToast } from '@shared/ui';
-import { closeWithSafebox } from '../closeWithSafebox';
+import { closeWithSpace } from '../closeWithSpace';
 import { openLocally } from '../localEdit/editLocally';
 import { callerSpace, type OperatorOptions } from '../operatorOptions';
 import { refreshIfOutdated } from '../refreshView';
@@ -71,7 +71,7 @@ class Conversion {
       desc: shownName(this.resultName),
       showProcessText: false,
     });
-    closeWithSafebox(this.space, () => {
+    closeWithSpace(this.space, () => {
       this.isLockedAway = true;
       box.end();
     });
@@ -133,7 +133,7 @@ class Conversion {
       ...(error ? { msg: '转换失败', desc: error.msg } : unreadable),
       okBtnText: '重试',
       ok: () => void this.start(),
-      shown: (close) => closeWithSafebox(this.space, close),
+      shown: (close) => closeWithSpace(this.space, close),
     });
   }
 
@@ -153,7 +153,7 @@ class Conversion {
       desc: '文档已保存到原文档目录下',
       okBtnText: '打开',
       ok: () => openLocally(document, this.place),
-      shown: (close) => closeWithSafebox(this.space, close),
+      shown: (close) => closeWithSpace(this.space, close),
     });
   }
   /** Where its name was taken, it has got a number. */

@@ -7,7 +7,7 @@ import { emitter } from '@core/emitter';
 import { fileNoticeDialog } from '@features/itemNotices';
 import { reportPreview } from '@features/preview';
 import { teamWatermark } from '@features/team';
-import { closeWithSafebox } from '../closeWithSafebox';
+import { closeWithSpace } from '../closeWithSpace';
 import { callerSpace } from '../operatorOptions';
 import { playInCloud } from './cloudPlay';
 import { openPreviewer, type Options } from './openPreviewer';
@@ -49,7 +49,7 @@ function windowRequest(node: FileNode) {
 
 function offerDownload(fileNode: FileNode, options: Options, space: Space): Promise<void> {
   return fileNoticeDialog.show({
-    shown: (close) => closeWithSafebox(space, close),
+    shown: (close) => closeWithSpace(space, close),
     fileNode,
     desc: '此文件类型无法预览，推荐下载后打开',
     btnText: '下载',

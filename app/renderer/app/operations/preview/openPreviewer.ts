@@ -17,7 +17,7 @@ import {
   type PreviewHandle,
   type PreviewOptions,
 } from '@features/preview';
-import { closeWithSafebox } from '../closeWithSafebox';
+import { closeWithSpace } from '../closeWithSpace';
 import type { OperatorOptions } from '../operatorOptions';
 import { refreshIfOutdated } from '../refreshView';
 import { remove } from '../remove';
@@ -83,7 +83,7 @@ function optionsFor(node: FileNode, { mod }: Options, space: Space): Partial<Pre
 }
 
 function serve(handle: PreviewHandle, opened: FileNode, options: Options, space: Space): void {
-  closeWithSafebox(space, () => handle.emit('close'));
+  closeWithSpace(space, () => handle.emit('close'));
   // The item is that of the view, and what is asked for in the previewer may show over it.
   const wish = () => ({ ...options, isCurrent: here().isCurrent });
   handle.on('share', (node) => emitter.emit('operator:action', 'share', [node], wish()));

@@ -4,7 +4,7 @@ import type { FileNode } from '@shared/model/fileNode';
 import { request } from '@shared/requests/request';
 import { driveSpace, type Space } from '@shared/spaces';
 import { leading, leadOfFullSpace, showWhile, tellFailure, zvConfirm, zvToast } from '@shared/ui';
-import { closeWithSafebox } from '../closeWithSafebox';
+import { closeWithSpace } from '../closeWithSpace';
 import { callerSpace, listOf, type Nodes, type OperatorOptions } from '../operatorOptions';
 import { runBatch, type BatchTexts } from '../runBatch';
 import { whereverTheyLie } from '../whereverTheyLie';
@@ -36,7 +36,7 @@ export function remove(items: Nodes, options: OperatorOptions): Promise<FileNode
     if (options.silent) return ok();
     const { type, ...question } = removalQuestion(nodes, options);
     const item = nodes.length === 1 ? nodes[0]!.getName() : undefined;
-    zvConfirm[type]({ ...question, item, ok, shown: (close) => closeWithSafebox(space, close) });
+    zvConfirm[type]({ ...question, item, ok, shown: (close) => closeWithSpace(space, close) });
   });
   // The user has been told of a failure, and most callers don't wait.
   removed.catch(() => {});
