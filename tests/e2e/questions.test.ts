@@ -84,7 +84,8 @@ it('takes no press that was meant for what lay there before', async () => {
     );
   const inPreviewer = pressed('iframe');
   await itemNamed(page, 'a.pdf').getByTitle('a.pdf').click();
-  expect(await inPreviewer).toEqual(['SECTION', 'SECTION', 'DIV', 'IFRAME']);
+  // The frame shows once its page has told that it is there.
+  expect(await inPreviewer).toEqual(['SECTION', 'SECTION', 'DIV', 'DIV']);
   await page.keyboard.press('Escape');
   const overPicture = pressed('.tools button');
   await itemNamed(page, 'b.jpg').getByTitle('b.jpg').click();
