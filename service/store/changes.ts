@@ -18,7 +18,11 @@ const followed = [
     { table: `${items} WHEN OLD.recycled IS NULL`, change: 'DELETE', space: 'OLD.space' },
   ]),
   { table: 'recycle_bin', change: 'INSERT', space: 'NEW.space' },
-  { table: 'recycle_bin', change: 'UPDATE OF state', space: 'NEW.space' },
+  {
+    table: "recycle_bin WHEN 'kept' IN (OLD.state, NEW.state)",
+    change: 'UPDATE OF state',
+    space: 'NEW.space',
+  },
   // They decide which items a member of a team is shown.
   { table: 'team_levels', change: 'INSERT', space: withFolder('NEW.folder') },
   { table: 'team_levels', change: 'UPDATE', space: withFolder('NEW.folder') },

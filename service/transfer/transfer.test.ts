@@ -10,6 +10,7 @@ import { resultCodes, type DiskFileUploadMsgReq } from '@protocol';
 import { ActivityAction } from '../store/activity';
 import { post, startTestService, type TestService, type TestUser } from '../testing';
 import { BlobStore } from './blobStore';
+import { lacksDiskRoom } from './diskRoom';
 import { IncomingFile } from './incomingFile';
 import { ben, clock, mira, sendBlock, service, sha1 } from './testing';
 
@@ -353,6 +354,8 @@ it('removes many contents a few at a time, so that nobody waits for the disk', a
   const file_list = files.map(({ key }) => ({ file_id: key }));
   let atOnce = 0;
   let most = 0;
+  // The disk is swept at once then.
+  lacksDiskRoom(service.dataFolder, Infinity);
   const removing = vi.spyOn(BlobStore.prototype, 'remove').mockImplementation(function (
     this: BlobStore,
     sha,

@@ -1,6 +1,7 @@
 import { emitter } from '@core/emitter';
 import { store } from '@core/store';
 import type { Space } from '@shared/spaces';
+import type { OpenDialog } from '@shared/ui';
 
 /**
  * Whatever names items of the safebox, or asks about them, closes when that locks; what is about the current
@@ -8,8 +9,11 @@ import type { Space } from '@shared/spaces';
  */
 export function closeWithSpace(
   { downloadContext: { safebox, team_uin: uin } }: Pick<Space, 'downloadContext'>,
-  close: () => void,
+  { answer, close }: OpenDialog<unknown>,
 ): void {
-  if (safebox) emitter.once('safebox:closed', close);
-  if (uin && store.state.team.curTeamNode?.getTeamUin() === uin) emitter.once('team:lost', close);
+  const isOfTeam = uin && store.state.team.curTeamNode?.getTeamUin() === uin;
+  const end = safebox ? 'safebox:closed' : isOfTeam ? 'team:lost' : undefined;
+  if (!end) return;
+  emitter.on(end, close);
+  void answer.then(() => emitter.off(end, close));
 }

@@ -12,6 +12,7 @@ it.each([
   ['2024.年度总结', '2024.年度总结', ''],
   ['.profile', '.profile', ''],
   ['1. 第一章 开始', '1. 第一章 开始', ''],
+  ['a.pdf\t\t\t.exe', 'a.pdf .exe', '.exe'],
 ])('shows %j as %j, ending in %j', (name, shown, ending) => {
   expect([shownName(name), nameEnding(shownName(name))]).toEqual([shown, ending]);
 });

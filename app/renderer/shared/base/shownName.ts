@@ -4,7 +4,7 @@
  * emoji and scripts need them.
  */
 export function shownName(name: string): string {
-  return name.replace(unseen, '\ufffd').replace(/\t|\s{2,}/g, ' ');
+  return name.replace(unseen, '\ufffd').replace(/\s{2,}|\t/g, ' ');
 }
 
 /**

@@ -1,7 +1,7 @@
 /** What the user is told of an item that can't be used as asked. The dialogs load on first use. */
 import type { SdkError } from '@bridge';
 import type { FileNode } from '@shared/model/fileNode';
-import { inSameEvent, openDialog } from '@shared/ui';
+import { inSameEvent, openDialog, type OpenDialog } from '@shared/ui';
 
 export interface FileNotice {
   fileNode: FileNode;
@@ -11,8 +11,7 @@ export interface FileNotice {
 
 interface FileNoticeOptions extends FileNotice {
   submit?: () => void;
-  /** Is given what takes the notice back. */
-  shown?: (close: () => void) => void;
+  shown?: (dialog: OpenDialog<unknown>) => void;
 }
 
 export interface Appeal {
@@ -27,13 +26,13 @@ export interface Appeal {
 export const fileNoticeDialog = {
   async show({ submit, shown, ...notice }: FileNoticeOptions): Promise<void> {
     const { default: dialog } = await inSameEvent(import('./ZvFileNoticeDialog.vue'));
-    const { answer, close } = openDialog(dialog, (finish: (isSubmitted?: true) => void) => ({
+    const opened = openDialog(dialog, (finish: (isSubmitted?: true) => void) => ({
       ...notice,
       onSubmit: () => finish(true),
       onClose: finish,
     }));
-    shown?.(close);
-    if (await answer) submit?.();
+    shown?.(opened);
+    if (await opened.answer) submit?.();
   },
 };
 

@@ -13,7 +13,7 @@ export interface PreviewEvents {
   /** An empty address: it could not be had. */
   rawdone: [picture: FileNode, address: string];
   removedone: [node: FileNode];
-  /** The item may no longer be shown. */
+  /** The item may no longer be shown, or the previewer has ended. */
   close: [];
 }
 

@@ -28,6 +28,7 @@ export const previewService = {
     const handle = createPreviewHandle();
     const opening = Promise.resolve(open(node, options, handle));
     handle.once('close', () => void opening.then((previewer) => previewer?.close()));
+    void opening.then((previewer) => previewer?.answer).finally(() => handle.emit('close'));
     return handle;
   },
 };

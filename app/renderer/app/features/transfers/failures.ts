@@ -28,8 +28,8 @@ export function goOnAfter(
       if (isHeldUp) task.changeState(TaskState.IDLE);
       continue;
     }
-    if (isHeldUp && isWithinPaused) task.changeState(TaskState.PAUSE);
-    else if (isHeldUp) task.goOn();
+    if (isHeldUp) task.goOn();
+    if (isHeldUp && isWithinPaused) task.pause();
     if (!task.isFinish()) goOnAfter(code, task.getSubTasks(), isWithinPaused || task.isPause());
   }
 }

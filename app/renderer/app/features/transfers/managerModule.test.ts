@@ -12,6 +12,7 @@ import { inSteps } from '@shared/base/inSteps';
 import { FileNode } from '@shared/model/fileNode';
 import { restoreDownload, zvDownload } from '@transfer/download';
 import { taskRecorder, taskRecordService, type TaskRecord } from '@transfer/records';
+import type { ParentTask } from '@transfer/tasks';
 import {
   restoreUpload,
   UploadWish,
@@ -237,11 +238,14 @@ it('has what a frozen account has refused in a paused folder wait there with the
   const folder = restoreDownload({ ...paused, treeTask_: true, ...children })!;
   zvDownload.addTask(folder);
   store.commit('manager/addTasks', [folder]);
+  const noteRetry = vi.spyOn(folder as ParentTask, 'noteRetry');
   const states = () => [folder, ...folder.getSubTasks()].map((task) => task.getState());
   expect(states()).toEqual(['pause', 'error', 'pause']);
   store.commit('userInfo/saveUserInfo', { uin: 1, space_clean_info: { user_status: 0 } });
   await comeToRest();
   await expect.poll(states).toEqual(['pause', 'pause', 'pause']);
+  // What others have deleted meanwhile stays away.
+  expect(noteRetry).not.toHaveBeenCalled();
 });
 
 it('lists what comes back in the order in which it was chosen, however it is stored', async () => {

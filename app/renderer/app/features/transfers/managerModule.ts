@@ -186,11 +186,11 @@ const managerModule = defineModule({
     },
     passwordGiven(state) {
       for (const task of state.taskRootNode.getAllTasks().filter(isOfSafebox) as WindowTask[]) {
-        const isToldTo = task.isAwaited_ && (task.isPause() || task.isFail());
+        const isToldTo = task.isAwaited_;
         task.setAwaited(false);
-        if (isToldTo) task.changeState(TaskState.IDLE);
         // Refused as nobody had opened the safebox, since the client or the service has started anew.
-        else goOnAfter(resultCodes.safeTokenEnded, [task]);
+        goOnAfter(resultCodes.safeTokenEnded, [task]);
+        if (isToldTo && (task.isPause() || task.isFail())) task.changeState(TaskState.IDLE);
       }
     },
     exitMutiTask(state) {

@@ -75,7 +75,7 @@ async function chooseFolder(fileNodes: FileNode[], space: Space): Promise<string
     DownloadToDialog,
     (finish) => ({ fileNodes, defaultPath, onSubmit: finish, onClose: () => finish() }),
   );
-  closeWithSpace(space, dialog.close);
+  closeWithSpace(space, dialog);
   const choice = await dialog.answer;
   if (choice?.setDefault) {
     void preferences.setDefaultDownloadPath(choice.path);
@@ -105,7 +105,7 @@ async function checkRepeatDownloadTask(
     { text: '重新下载', action: () => nodes },
     { text: '跳过', action: () => nodes.filter((node) => !queued.has(keyOf(node))) },
     { action: () => [] },
-    (close) => closeWithSpace(space, close),
+    (dialog) => closeWithSpace(space, dialog),
   )) as FileNode[];
 }
 

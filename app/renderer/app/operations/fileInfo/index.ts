@@ -9,11 +9,11 @@ export async function fileInfo(items: Nodes, options: OperatorOptions): Promise<
   if (fileNodes.length === 0) return;
   const { default: dialog } = await inSameEvent(import('./ZvFileInfoDialog.vue'));
   const space = callerSpace(options, fileNodes[0]);
-  const { close } = openDialog(dialog, (finish) => ({
+  const opened = openDialog(dialog, (finish) => ({
     fileNodes,
     space,
     onRefused: (error) => refreshIfOutdated(error, options.mod),
     onClose: finish,
   }));
-  closeWithSpace(space, close);
+  closeWithSpace(space, opened);
 }

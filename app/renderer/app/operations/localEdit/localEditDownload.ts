@@ -113,7 +113,7 @@ export class LocalEditDownload {
       { text: '继续编辑', action: () => true },
       { text: '打开云端版本', action: () => false },
       { action: () => true },
-      (close) => closeWithSpace(this.space, close),
+      (dialog) => closeWithSpace(this.space, dialog),
     );
   }
 }

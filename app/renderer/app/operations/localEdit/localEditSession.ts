@@ -6,7 +6,7 @@ import { failureText } from '@shared/base/failureText';
 import { bridge } from '@shared/bridge';
 import { FileNode } from '@shared/model/fileNode';
 import { spaceOf, teamSpace } from '@shared/spaces';
-import { showNativeNotice, tellOfFailure, zvLimit, zvToast } from '@shared/ui';
+import { showNativeNotice, tellOfFailure, zvLimit, zvToast, type OpenDialog } from '@shared/ui';
 import { toErrorInfo } from '@transfer/tasks';
 import { FileTask, type UploadTask } from '@transfer/upload';
 import { closeWithSpace } from '../closeWithSpace';
@@ -257,7 +257,7 @@ export class LocalEditSession {
     const missing = `这台电脑上没有能打开${kind ? ` ${kind} ` : '这种'}文件的程序`;
     const download = { text: '下载', action: ask('download') };
     const failure = ['本地编辑', `${this.shownName()}打开失败`] as const;
-    const shown = (close: () => void) => closeWithSpace(space, close);
+    const shown = (dialog: OpenDialog<unknown>) => closeWithSpace(space, dialog);
     void (document.canPreview()
       ? showNativeNotice(
           ...failure,

@@ -28,7 +28,7 @@ export async function chooseTargetFolder({
 }: TargetWishes): Promise<FileNode | undefined> {
   const { space = driveSpace, rootNode = newRootOf(space) } = wishes;
   const { default: MoveToDialog } = await inSameEvent(import('./MoveToDialog.vue'));
-  const { answer, close } = openDialog(MoveToDialog, (finish: (folder?: FileNode) => void) => ({
+  const dialog = openDialog(MoveToDialog, (finish: (folder?: FileNode) => void) => ({
     ...wishes,
     space,
     rootNode,
@@ -37,8 +37,8 @@ export async function chooseTargetFolder({
     onCreateDir: (dirInfo, pdirKey) =>
       store.view(space.home.alias).commit('createDir', { dirInfo, pdirKey }),
   }));
-  closeWithSpace(from ?? space, close);
-  return answer;
+  closeWithSpace(from ?? space, dialog);
+  return dialog.answer;
 }
 
 /** The dialog marks and fills a tree of its own. A team's items are also listed before its files are. */

@@ -71,15 +71,17 @@ class Conversion {
       desc: shownName(this.resultName),
       showProcessText: false,
     });
-    closeWithSpace(this.space, () => {
-      this.isLockedAway = true;
-      box.end();
-    });
-    const outcome = await this.order()
+    const answer = this.order()
       .then(({ task_id }) => followConversion(box, task_id))
       .catch((error: SdkError) => {
         if (!box.cancelled.aborted) this.tellRefusedOrder(error);
       });
+    const close = () => {
+      this.isLockedAway = true;
+      box.end();
+    };
+    closeWithSpace(this.space, { answer, close });
+    const outcome = await answer;
     box.end();
     if (outcome?.kind === 'finished') await this.finish(outcome.fileId);
     if (outcome?.kind === 'failed') this.fail(outcome.error);
@@ -133,7 +135,7 @@ class Conversion {
       ...(error ? { msg: '转换失败', desc: error.msg } : unreadable),
       okBtnText: '重试',
       ok: () => void this.start(),
-      shown: (close) => closeWithSpace(this.space, close),
+      shown: (dialog) => closeWithSpace(this.space, dialog),
     });
   }
 
@@ -153,7 +155,7 @@ class Conversion {
       desc: '文档已保存到原文档目录下',
       okBtnText: '打开',
       ok: () => openLocally(document, this.place),
-      shown: (close) => closeWithSpace(this.space, close),
+      shown: (dialog) => closeWithSpace(this.space, dialog),
     });
   }
   /** Where its name was taken, it has got a number. */

@@ -49,7 +49,7 @@ function windowRequest(node: FileNode) {
 
 function offerDownload(fileNode: FileNode, options: Options, space: Space): Promise<void> {
   return fileNoticeDialog.show({
-    shown: (close) => closeWithSpace(space, close),
+    shown: (dialog) => closeWithSpace(space, dialog),
     fileNode,
     desc: '此文件类型无法预览，推荐下载后打开',
     btnText: '下载',

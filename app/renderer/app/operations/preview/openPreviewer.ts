@@ -83,7 +83,8 @@ function optionsFor(node: FileNode, { mod }: Options, space: Space): Partial<Pre
 }
 
 function serve(handle: PreviewHandle, opened: FileNode, options: Options, space: Space): void {
-  closeWithSpace(space, () => handle.emit('close'));
+  const answer = new Promise<void>((resolve) => handle.once('close', resolve));
+  closeWithSpace(space, { answer, close: () => handle.emit('close') });
   // The item is that of the view, and what is asked for in the previewer may show over it.
   const wish = () => ({ ...options, isCurrent: here().isCurrent });
   handle.on('share', (node) => emitter.emit('operator:action', 'share', [node], wish()));

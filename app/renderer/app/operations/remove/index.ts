@@ -36,7 +36,7 @@ export function remove(items: Nodes, options: OperatorOptions): Promise<FileNode
     if (options.silent) return ok();
     const { type, ...question } = removalQuestion(nodes, options);
     const item = nodes.length === 1 ? nodes[0]!.getName() : undefined;
-    zvConfirm[type]({ ...question, item, ok, shown: (close) => closeWithSpace(space, close) });
+    zvConfirm[type]({ ...question, item, ok, shown: (dialog) => closeWithSpace(space, dialog) });
   });
   // The user has been told of a failure, and most callers don't wait.
   removed.catch(() => {});

@@ -147,9 +147,13 @@ export abstract class zvTask extends Task {
     this.follower?.changed(this);
   }
 
-  /** For its record: what is awaited goes on in the next run, too. */
+  /** For its record: what is awaited, with all in it, goes on in the next run, too. */
   getLastingState(): TaskState {
-    return this.isAwaited_ && this.isPause() ? TaskState.IDLE : this.getState();
+    return this.isPause() && this.isToGoOn_() ? TaskState.IDLE : this.getState();
+  }
+
+  private isToGoOn_(): boolean {
+    return this.isAwaited_ || Boolean(this.getParent()?.isToGoOn_());
   }
 
   isIdle(): boolean {

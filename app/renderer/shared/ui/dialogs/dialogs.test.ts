@@ -251,7 +251,7 @@ describe('questions', () => {
     button('确定').click();
     await expect(second).resolves.toBeUndefined();
     const skip = { text: '跳过', action: open };
-    const third = showNativeNotice('标题', '问题', '', {}, {}, skip, (close) => close());
+    const third = showNativeNotice('标题', '问题', '', {}, {}, skip, ({ close }) => close());
     await expect(third).resolves.toBe(0);
   });
 });

@@ -1,4 +1,4 @@
-import { openDialog } from './openDialog';
+import { openDialog, type OpenDialog } from './openDialog';
 import ConfirmDialog from './ZvConfirm.vue';
 
 export interface NoticeButton {
@@ -8,8 +8,8 @@ export interface NoticeButton {
 
 /**
  * Asks a question without darkening the window. Resolves with what the clicked
- * button's action returns; the action runs when the notice is already gone. Never rejects. `shown` is
- * given what closes it as its cross does.
+ * button's action returns; the action runs when the notice is already gone. Never rejects. Closing the
+ * notice that `shown` is given does what its cross does.
  */
 export function showNativeNotice(
   title: string,
@@ -18,7 +18,7 @@ export function showNativeNotice(
   confirm: NoticeButton = {},
   cancel: NoticeButton = {},
   close: NoticeButton = cancel,
-  shown?: (close: () => void) => void,
+  shown?: (notice: OpenDialog<unknown>) => void,
 ): Promise<unknown> {
   const notice = openDialog(ConfirmDialog, (finish: (chosen?: NoticeButton) => void) => ({
     title,
@@ -30,6 +30,6 @@ export function showNativeNotice(
     onOk: () => finish(confirm),
     onCancel: (isByCross) => finish(isByCross ? close : cancel),
   }));
-  shown?.(notice.close);
+  shown?.(notice);
   return notice.answer.then((chosen = close) => chosen.action?.());
 }

@@ -1,6 +1,6 @@
 import { reactive } from 'vue';
 import { showWhile } from '../progress';
-import { openDialog, type Precedence } from './openDialog';
+import { openDialog, type OpenDialog, type Precedence } from './openDialog';
 import ConfirmDialog from './ZvConfirm.vue';
 
 export type ConfirmType = 'ok' | 'info' | 'alert';
@@ -34,7 +34,7 @@ export interface ConfirmOptions extends ConfirmProperties, Precedence {
   cancel?: () => unknown;
   link?: () => unknown;
   /** Is given what takes the question back. */
-  shown?: (close: () => void) => void;
+  shown?: (dialog: OpenDialog<unknown>) => void;
 }
 
 /** Modal questions and messages with up to two buttons; the answer arrives through the callbacks. */
@@ -70,5 +70,5 @@ function show(type: ConfirmType, options: ConfirmOptions): void {
     },
   });
   const dialog = openDialog(ConfirmDialog, properties, { beforeSignIn });
-  shown?.(dialog.close);
+  shown?.(dialog);
 }

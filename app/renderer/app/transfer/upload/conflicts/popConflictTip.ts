@@ -43,7 +43,7 @@ function makeSure(over: AbortSignal): Promise<boolean> {
       destroys: true,
       ok: () => resolve(true),
       cancel: () => resolve(false),
-      shown(close) {
+      shown({ close }) {
         over.addEventListener('abort', () => {
           close();
           resolve(false);
