@@ -163,11 +163,7 @@ export class Uploads {
 
   /** Makes a file over stored content: a new one, or in the place of another. */
   putFile(folder: Folder, file: ArrivingFile, replaced?: DriveFile): DriveFile {
-    if (replaced) {
-      // A save changes a document, and not whose it is.
-      const { uploader } = file.replaced?.anywhere ? replaced : file;
-      return this.files.replace(replaced.id, { ...file, uploader });
-    }
+    if (replaced) return this.files.replace(replaced.id, file);
     const name = this.files.freeName(folder.id, file.name);
     return this.files.add(folder, { ...file, name }, file.key);
   }

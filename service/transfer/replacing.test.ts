@@ -213,18 +213,6 @@ it('tells the members of a group who has changed a file there and when, and whet
   expect(forBen).toMatchObject([{ may_replace: false, ext_info, file_mtime: 1000 }]);
 });
 
-it("leaves a member's document theirs when the group's owner saves it", async () => {
-  const group = await addGroup(service, 'trip', mira, [ben]);
-  const letter = { pdir_key: group.key, filename: 'letter' };
-  const first = await announce(ben, letter);
-  const { file_id } = (await first.end())!;
-  const replaced_file = { file_id, file_sha: [sha1(first.content)], anywhere: true };
-  const saved = await announce(mira, { ...letter, replaced_file });
-  await saved.end();
-  const { file_list } = await ben.command('DiskFileBatchQuery', { file_list: [{ file_id }] });
-  expect(file_list).toMatchObject([{ file_sha: sha1(saved.content), may_replace: true }]);
-});
-
 it('goes on with one of two equal uploads when the other is cancelled', async () => {
   const content = randomBytes(100);
   const pdir_key = await makeFolder('equal');
