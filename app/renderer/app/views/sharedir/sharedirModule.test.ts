@@ -3,6 +3,7 @@ import { beforeEach, expect, it, vi } from 'vitest';
 import type { DirItem, ShareDirAllListMsgReq } from '@protocol';
 import { store } from '@core/store';
 import { startTestWindow } from '@core/testWindow';
+import type { ShareDirNode } from '@shared/model/shareDirNode';
 import { spaceOf } from '@shared/spaces';
 import { asWish } from '@shared/requests/asked';
 import { sharedirModule } from './sharedirModule';
@@ -81,6 +82,14 @@ it('knows who is in a group by now when it is opened, and when it is listed anew
   };
   await becomes(2, () => open('trip'));
   await becomes(3, () => store.dispatch('sharedir/refresh'));
+});
+
+it('shows in the list of groups what an upload has just brought into one', async () => {
+  groups = groups.map((each) => ({ ...each, user_count: 9 }));
+  const arrival = { fileInfo: { file_id: 'a' }, destDirKey: 'trip' };
+  void store.dispatch('sharedir/insertFileNode', arrival);
+  const [trip] = state().rootNode.getKidNodes() as ShareDirNode[];
+  await vi.waitFor(() => expect(trip!.getUserCount()).toBe(9));
 });
 
 it('calls the folders on the way to the open one as others have named them meanwhile', async () => {

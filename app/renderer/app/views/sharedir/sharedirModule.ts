@@ -10,6 +10,7 @@ import { resultCodes, resultText } from '@protocol';
 import { report } from '@shared/base/report';
 import { shownName } from '@shared/base/shownName';
 import { support } from '@shared/base/support';
+import { throttle } from '@shared/base/throttle';
 import { FileNode } from '@shared/model/fileNode';
 import { groupOf, type ShareDirNode } from '@shared/model/shareDirNode';
 import { groupSpace } from '@shared/spaces';
@@ -129,8 +130,10 @@ export const sharedirModule = defineModule({
     refreshShareDirNode: (context, folder: FileNode): void =>
       view.actions.copyToDir(context, folder.getId()),
     // What an upload answers doesn't say who brought the file.
-    insertFileNode: (context, { destDirKey }: { destDirKey: string }): void =>
-      view.actions.relistSoon(context, destDirKey),
+    insertFileNode(context, { destDirKey }: { destDirKey: string }): void {
+      view.actions.relistSoon(context, destDirKey);
+      showNews(context);
+    },
 
     createShareDir({ state: { rootNode } }): void {
       rootNode.unshiftNode(unnamedGroup(userAsMember()));
@@ -175,6 +178,11 @@ async function loadShareDirList({ state }: Context, isAsked = true): Promise<voi
   zvToast.error(resultText(resultCodes.notInGroup));
   await returnRoot({ state });
 }
+
+/** The list of groups says what has come into each last. */
+const showNews = throttle((context: Context): void => {
+  if (!context.state.curShareDirNode) void loadShareDirList(context, false);
+}, 1000);
 
 async function openDirNode(context: Context, folder: FileNode): Promise<void> {
   const group = groupOf(folder);
