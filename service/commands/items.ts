@@ -65,17 +65,17 @@ export function fileItem(context: CommandContext, file: DriveFile, place?: Place
   };
 }
 
-/** The file's record with who has brought its present content; in one's own drive that goes without saying. */
+/** The record with whose the file is and who has brought its present content; one's own drive needs neither. */
 export function withUploader(
   { store, drive }: CommandContext,
   file: DriveFile,
   item: FileItem,
 ): FileItem {
   if (file.space === drive) return item;
-  const { space, uploader } = file;
+  const { space, creator, uploader } = file;
   const name =
     store.teams.member(space, uploader)?.name ?? store.accounts.byUin(uploader)?.nickname;
-  const named = { upload_uin: uploader, upload_nickname: name };
+  const named = { owner_uin: creator, upload_uin: uploader, upload_nickname: name };
   return { ...item, ext_info: { ...item.ext_info, ...named } };
 }
 

@@ -12,13 +12,11 @@ const newsVerbs: Partial<Record<Deed['action'], string>> = {
   deleted: '删除了',
 };
 
-/** All members read and add. The owner changes everything, the others only what they brought. */
+/** All members read and add. The owner changes everything, the others only what is theirs. */
 export function groupRule({ groups }: Store): SpaceRule {
   const isMember = ({ caller, space }: Question) => groups.isMember(space.id, caller.uin);
   const cameFrom = (item: Item, uin: number) =>
-    isFile(item)
-      ? item.uploader === uin
-      : item.creator === uin && groups.holdsOnlyItemsOf(item, uin);
+    item.creator === uin && (isFile(item) || groups.holdsOnlyItemsOf(item, uin));
 
   function allows(question: Question): boolean {
     const { caller, need, space, item } = question;

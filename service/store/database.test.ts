@@ -67,7 +67,7 @@ it('has what was once left behind follow its folder before anything is cleared',
   const service = await startTestService({ dataFolder: folder });
   const { files } = service.store;
   await expect.poll(() => files.byKey('a')).toBeUndefined();
-  expect(files.byKey('b')?.space).toBe(2);
+  expect(files.byKey('b')).toMatchObject({ space: 2, creator: 1 });
   await service.close();
 });
 

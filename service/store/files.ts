@@ -28,6 +28,9 @@ export interface DriveFile {
   details: string;
   /** Names the thumbnail in addresses that need no cookie; only pictures and videos have one. */
   thumb_key: string | null;
+  /** Whose it is: whoever made it, also after others have replaced its content. */
+  creator: number;
+  /** Who brought its present content. */
   uploader: number;
   recycled: number | null;
   /** MD5 of the whole content; empty for a moment after a large one has arrived. */
@@ -165,9 +168,9 @@ export class Files {
     const id = this.database
       .prepare(
         `INSERT INTO files (key, space, folder, name, name_order, size, sha, created, modified,
-           library, library_group, taken, details, thumb_key, uploader)
+           library, library_group, taken, details, thumb_key, creator, uploader)
          VALUES (@key, @space, @folder, @name, @order, @size, @sha, @now, @modified,
-           @library, @group, @taken, @details, @thumbKey, @uploader)`,
+           @library, @group, @taken, @details, @thumbKey, @uploader, @uploader)`,
       )
       .run({
         ...file,
@@ -182,7 +185,7 @@ export class Files {
     return this.byId(Number(id))!;
   }
 
-  /** Gives a file new content; it keeps its key and place. */
+  /** Gives a file new content; it keeps its key and place, and stays whose it is. */
   replace(id: number, file: NewFile): DriveFile {
     this.database
       .prepare(
@@ -257,11 +260,11 @@ export class Files {
     this.database
       .prepare(
         `INSERT INTO files (key, space, folder, name, name_order, size, sha, created, modified,
-           library, library_group, taken, details, thumb_key, uploader, recycled)
+           library, library_group, taken, details, thumb_key, creator, uploader, recycled)
          SELECT ${KEY_OF_COPY}, @space, @id, coalesce(@name, name), coalesce(@order, name_order),
            size, sha, @now, modified, library,
            iif(library = ${Library.pictures}, 1, library_group), taken, details,
-           iif(thumb_key IS NULL, NULL, ${KEY_OF_COPY}), @uploader, @recycled
+           iif(thumb_key IS NULL, NULL, ${KEY_OF_COPY}), @uploader, @uploader, @recycled
          FROM files WHERE id IN (SELECT value FROM json_each(@ids))
          ON CONFLICT (folder, name) DO NOTHING`,
       )

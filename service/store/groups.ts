@@ -119,7 +119,7 @@ export class Groups {
            VALUES (@id, @uin) UNION ALL
            SELECT folders.id, folders.creator FROM folders JOIN tree ON folders.parent = tree.id)
          SELECT 1 FROM tree WHERE creator IS NOT @uin
-           OR EXISTS (SELECT 1 FROM files WHERE folder = tree.id AND uploader != @uin) LIMIT 1`,
+           OR EXISTS (SELECT 1 FROM files WHERE folder = tree.id AND files.creator != @uin) LIMIT 1`,
       )
       .get({ id: folder.id, uin });
   }

@@ -939,6 +939,11 @@ const steps: readonly string[] = [
     )
     WHERE id = saving AND json_extract(state, '$.done') > items;
   `,
+  `
+  -- Whose a file is. "uploader" names who brought its present content; of earlier times only that is known.
+  ALTER TABLE files ADD COLUMN creator INTEGER NOT NULL DEFAULT 0;
+  UPDATE files SET creator = uploader;
+  `,
 ];
 
 /** A newer service has written the database, and this one can't read it. */

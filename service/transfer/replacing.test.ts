@@ -213,6 +213,33 @@ it('tells the members of a group who has changed a file there and when, and whet
   expect(forBen).toMatchObject([{ may_replace: false, ext_info, file_mtime: 1000 }]);
 });
 
+it.each([
+  ['saves', true],
+  ['replaces', false],
+])(
+  "leaves a member's document theirs when the group's owner %s it, and names the owner",
+  async (how, anywhere) => {
+    const tom = await service.addUser(`tom-${how}`);
+    const group = await addGroup(service, 'trip', mira, [ben, tom]);
+    const letter = { pdir_key: group.key, filename: 'letter' };
+    const first = await announce(ben, letter);
+    const { file_id } = (await first.end())!;
+    const replaced_file = { file_id, file_sha: [sha1(first.content)], anywhere };
+    const hers = await announce(mira, { ...letter, replaced_file });
+    await hers.end();
+    const seenBy = async (user: TestUser) =>
+      (await user.command('DiskFileBatchQuery', { file_list: [{ file_id }] })).file_list![0];
+    const ext_info = { owner_uin: ben.tickets.uin, upload_uin: mira.tickets.uin };
+    const file_sha = sha1(hers.content);
+    expect(await seenBy(ben)).toMatchObject({ file_sha, ext_info, may_replace: true });
+    expect(await seenBy(tom)).toMatchObject({ file_sha, ext_info, may_replace: false });
+
+    const next = { ...letter, replaced_file: { file_id, file_sha: [file_sha], anywhere } };
+    expect((await (await announce(tom, next)).end())?.file_id).not.toBe(file_id);
+    expect((await (await announce(ben, next)).end())?.file_id).toBe(file_id);
+  },
+);
+
 it('goes on with one of two equal uploads when the other is cancelled', async () => {
   const content = randomBytes(100);
   const pdir_key = await makeFolder('equal');

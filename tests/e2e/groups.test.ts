@@ -1,10 +1,10 @@
-import { randomBytes } from 'node:crypto';
+import { hash, randomBytes } from 'node:crypto';
 import { join } from 'node:path';
 import type { Page } from 'playwright-core';
 import { expect, it } from 'vitest';
 import { addGroup } from '@service/groups/testing';
 import { archive, video } from '@service/seed/contents';
-import { TEST_PASSWORD } from '@service/testing';
+import { TEST_PASSWORD, type TestUser } from '@service/testing';
 import { printedPdf } from '../samples/pdfs';
 import { photo } from '../samples/photos';
 import {
@@ -197,6 +197,42 @@ it("a member plays a video, sees thumbnails and replaces nothing of another's", 
   await open(page, 'film.mp4');
   const player = await drive.client.player();
   await player.waitForFunction(() => document.querySelector('video')?.duration);
+});
+
+it("a member goes on with their document after the group's owner, and replaces it only when asked", async () => {
+  const drive = await openDrive();
+  const { page, service, user, home } = drive;
+  const tom = await service.addUser('tom');
+  const group = await addGroup(service, 'trip', tom, [user]);
+  const save = (by: TestUser, filename: string, text: string) =>
+    by.command('DiskFileUpload', {
+      pdir_key: group.key,
+      filename,
+      file_exist_option: 3,
+      file_size: text.length,
+      file_sha: hash('sha1', text),
+      file_data: Buffer.from(text).toString('base64'),
+    });
+  for (const name of ['costs.txt', 'draft.txt']) await save(user, name, 'by mira');
+  await save(tom, 'draft.txt', 'by tom');
+  const local = join(home, 'local');
+  writeTree(local, { 'costs.txt': 'new costs', 'plan.txt': 'new plan' });
+
+  await goTo(page, '共享组');
+  await button(page, 'trip').click();
+  await itemNamed(page, 'draft.txt').getByText('tom').waitFor();
+  await chooseFromMenu(page, 'draft.txt', '重命名');
+  await page.getByRole('textbox', { name: '重命名' }).fill('plan.txt');
+  await page.keyboard.press('Enter');
+  await shows(page, ['costs.txt', 'plan.txt']);
+
+  await dropPaths(page, [join(local, 'costs.txt'), join(local, 'plan.txt')]);
+  await page.getByLabel('应用到全部').check();
+  await press(page, '替换');
+  await page.getByText('，由 tom 上传于 ').waitFor();
+  expect(cloudTree(service, group.key)).toMatchObject({ 'plan.txt': hash('sha1', 'by tom') });
+  await press(page, '替换');
+  await expect.poll(() => cloudTree(service, group.key)).toEqual(localTree(local));
 });
 
 it("a folder takes a visitor's files, shows none of its own, and closes at its deadline", async () => {

@@ -207,8 +207,9 @@ export class FileRecord {
   getOriData(): NodeItem {
     return this._ori_data;
   }
+  /** Whose it is. `getOwnerNickname` names who has brought a file's present content. */
   getOwnerUin(): number | undefined {
-    return this.isDir() ? this._ext_info.owner_uin : this._ext_info.upload_uin;
+    return this._ext_info.owner_uin ?? this._ext_info.upload_uin;
   }
   getOwnerNickname(): string | undefined {
     return this.isDir() ? this._ext_info.owner_nickname : this._ext_info.upload_nickname;

@@ -36,7 +36,7 @@ export function toolbarItems(selected: FileNode[]): ItemEntry[] {
   ]);
 }
 
-/** A group's owner may rename and delete all in it, another member what they brought. */
+/** A group's owner may rename and delete all in it, another member what is theirs. */
 function mayChange(item: FileNode): boolean {
   return isUser(groupOf(item)?.getOwnerUin()) || isUser(item.getOwnerUin());
 }
