@@ -4,7 +4,10 @@ import type { Editor } from 'codemirror';
  * Carries out a click into a text that wasn't there yet, and what was typed after it, in the editor that has
  * got the keyboard. A click beside the text means its end.
  */
-export function writeAhead({ clientX: left, clientY: top }: MouseEvent, typed: string): void {
+export function writeAhead(
+  { clientX: left, clientY: top }: Pick<MouseEvent, 'clientX' | 'clientY'>,
+  typed: string,
+): void {
   const editor = document.activeElement?.closest<HTMLElement & { CodeMirror?: Editor }>(
     '.CodeMirror, .ql-editor',
   );
