@@ -317,13 +317,14 @@ it('opens what is pressed though a save moves it meanwhile, and keeps the open n
 it('writes what is typed for a note that is still loading where it was clicked, and in no other', async () => {
   const faults = new Faults();
   const { page, user } = await openDrive({ intercept: faults.intercept });
-  const other = await addNote(user, 'other', '<p>other</p>');
   const rich = await addNote(
     user,
     'rich',
     '<p>rich</p><table><tr><td>middle</td></tr></table><p>end</p>',
   );
   const markdown = await addNote(user, 'markdown', 'markdown\nmiddle\nend', NoteType.markdown);
+  // The latest opens by itself.
+  const other = await addNote(user, 'other', '<p>other</p>');
   await goToNotes(page);
   const open = async (name: string) => {
     await notes(page).filter({ hasText: name }).click();
@@ -334,6 +335,14 @@ it('writes what is typed for a note that is still loading where it was clicked, 
     await page.locator('.note-editors').getByRole('status').waitFor();
     await page.mouse.click(x, y);
   };
+  // Its editor has yet to be made.
+  const letCome = faults.hold('NoteDetail');
+  const { x: right, y: head } = (await button(page, '已保存').boundingBox())!;
+  await clickAhead('markdown', right, head);
+  await page.keyboard.type('0');
+  letCome();
+  await expect.poll(markdown, patiently).toBe('markdown\nmiddle\nend0');
+
   const texts = [
     {
       name: 'rich',
@@ -345,7 +354,7 @@ it('writes what is typed for a note that is still loading where it was clicked, 
       name: 'markdown',
       line: '.CodeMirror-line',
       stored: markdown,
-      text: 'markdown\nmiddle1\n23\nend4',
+      text: 'markdown\nmiddle1\n23\nend04',
     },
   ];
   for (const { name, line, stored, text } of texts) {
@@ -353,11 +362,10 @@ it('writes what is typed for a note that is still loading where it was clicked, 
     const { x, y, width, height } = (await page
       .locator(line, { hasText: 'middle' })
       .boundingBox())!;
-    const bar = (await page.getByRole('button', { name: '已保存' }).boundingBox())!;
     await open('other');
     for (const [left, top, ahead, behind] of [
       [x + width - 20, y + height / 2, '1\n2', '3'],
-      [bar.x, bar.y, '4', ''],
+      [right, head, '4', ''],
     ] as const) {
       let answer = faults.hold('NoteDetail');
       await clickAhead(name, left, top);
