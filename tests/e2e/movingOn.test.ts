@@ -49,6 +49,18 @@ it('does what was asked for where it was asked for, and leaves a user who has mo
   await whileMoving('ZyvoShareAddV2', () => chooseFromMenu(page, 'c.txt', '分享'), '链接已创建');
   await whileMoving('DiskFileDocDownloadAbs', () => open(page, 'a.pdf'), '“a.pdf”未打开');
 
+  async function giveUp(command: FaultTarget, ask: () => Promise<unknown>) {
+    const letGo = faults.hold(command);
+    await ask();
+    await says(page, '正在处理');
+    await page.keyboard.press('Escape');
+    letGo();
+    await page.getByText('正在处理').waitFor({ state: 'detached' });
+    expect(await page.getByRole('dialog').count()).toBe(0);
+  }
+  await giveUp('DiskFileDocDownloadAbs', () => open(page, 'a.pdf'));
+  await giveUp('ZyvoShareAddV2', () => chooseFromMenu(page, 'a.pdf', '分享'));
+
   const letOpen = faults.hold('DiskFileDocDownloadAbs');
   await open(page, 'a.pdf');
   await open(page, 'b.pdf');

@@ -1,6 +1,7 @@
 import type { Locator, Page } from 'playwright-core';
 import { expect, it } from 'vitest';
 import { Faults } from '@service/faults';
+import { NoteType } from '@service/notes/noteItems';
 import { addNote } from '../samples/notes';
 import {
   accessibilityFaults,
@@ -310,7 +311,81 @@ it('opens what is pressed though a save moves it meanwhile, and keeps the open n
   expect(await notes(page).first().textContent()).not.toContain('?');
   await page.locator('.ql-editor:focus').waitFor();
   await page.keyboard.type('!');
-  expect(await page.locator('.ql-editor').textContent()).toBe('Note 11!');
+  expect(await page.locator('.ql-editor').textContent()).toBe('Note 11?!');
+});
+
+it('writes what is typed for a note that is still loading where it was clicked, and in no other', async () => {
+  const faults = new Faults();
+  const { page, user } = await openDrive({ intercept: faults.intercept });
+  const rich = await addNote(
+    user,
+    'rich',
+    '<p>rich</p><table><tr><td>middle</td></tr></table><p>end</p>',
+  );
+  const markdown = await addNote(user, 'markdown', 'markdown\nmiddle\nend', NoteType.markdown);
+  // The latest opens by itself.
+  const other = await addNote(user, 'other', '<p>other</p>');
+  await goToNotes(page);
+  const open = async (name: string) => {
+    await notes(page).filter({ hasText: name }).click();
+    await page.getByRole('option', { name, selected: true }).waitFor();
+  };
+  const clickAhead = async (name: string, x: number, y: number) => {
+    await notes(page).filter({ hasText: name }).click();
+    await page.locator('.note-editors').getByRole('status').waitFor();
+    await page.mouse.click(x, y);
+  };
+  // Its editor has yet to be made.
+  const letCome = faults.hold('NoteDetail');
+  const { x: right, y: head } = (await button(page, '已保存').boundingBox())!;
+  await clickAhead('markdown', right, head);
+  await page.keyboard.type('0');
+  letCome();
+  await expect.poll(markdown, patiently).toBe('markdown\nmiddle\nend0');
+
+  const texts = [
+    {
+      name: 'rich',
+      line: '.ql-editor td',
+      stored: rich,
+      text: '<p>rich</p><table><tbody><tr><td>middle1<br>23</td></tr></tbody></table><p>end4</p>',
+    },
+    {
+      name: 'markdown',
+      line: '.CodeMirror-line',
+      stored: markdown,
+      text: 'markdown\nmiddle1\n23\nend04',
+    },
+  ];
+  for (const { name, line, stored, text } of texts) {
+    await open(name);
+    const { x, y, width, height } = (await page
+      .locator(line, { hasText: 'middle' })
+      .boundingBox())!;
+    await open('other');
+    for (const [left, top, ahead, behind] of [
+      [x + width - 20, y + height / 2, '1\n2', '3'],
+      [right, head, '4', ''],
+    ] as const) {
+      let answer = faults.hold('NoteDetail');
+      await clickAhead(name, left, top);
+      await page.keyboard.type(ahead);
+      answer();
+      await page.getByRole('option', { name, selected: true }).waitFor();
+      await page.locator('.note-editors :is(.ql-editor, .CodeMirror textarea):focus').waitFor();
+      await page.keyboard.type(behind);
+      await page.keyboard.press('Control+s');
+      await button(page, '已保存').waitFor();
+      answer = faults.hold('NoteDetail');
+      await clickAhead('other', left, top);
+      await page.keyboard.type('lost');
+      await notes(page).filter({ hasText: name }).click();
+      answer();
+      await open('other');
+    }
+    await expect.poll(stored).toBe(text);
+  }
+  expect(await other()).toBe('<p>other</p>');
 });
 
 function isInSight(element: Locator): Promise<boolean> {

@@ -14,3 +14,19 @@ it('leads to what was asked for last, and tells who has left what did not open',
   expect(startIn('c.pdf', false)()).toBe(false);
   expect(say.mock.calls).toEqual([['您已离开，“c.pdf”未打开']]);
 });
+
+it('no longer awaits what Escape has given up, and says nothing of it', () => {
+  const say = vi.spyOn(zvToast, 'info').mockClear();
+  const press = (key: string, isComposing = false) =>
+    window.dispatchEvent(new KeyboardEvent('keydown', { key, isComposing }));
+  const start = () => startLeading(placeIn('disk'), 'a.pdf');
+  const mayLead = start();
+  press('a');
+  // That one only takes back a word.
+  press('Escape', true);
+  expect(mayLead()).toBe(true);
+  const isGivenUp = start();
+  press('Escape');
+  expect([isGivenUp(), start()()]).toEqual([false, true]);
+  expect(say).not.toHaveBeenCalled();
+});

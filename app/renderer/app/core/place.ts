@@ -14,8 +14,26 @@ export interface Place {
   readonly folder?: FileNode;
   /** The team whose pages are shown. */
   readonly team?: RootState['team']['curTeamNode'];
-  /** Whether the user is still there, with nothing opened over it since. */
+  /** Whether the user is still there, with nothing opened over it since, and hasn't pressed Escape. */
   isCurrent(): boolean;
+}
+
+let waiting = new AbortController();
+
+globalThis.addEventListener?.(
+  'keydown',
+  ({ key, isComposing }) => {
+    // In a dialog or previewer it closes that.
+    if (key !== 'Escape' || isComposing || topLayer()) return;
+    waiting.abort();
+    waiting = new AbortController();
+  },
+  true,
+);
+
+/** For what opens after a wait: with Escape the user gives it up. */
+export function untilEscape(): AbortSignal {
+  return waiting.signal;
 }
 
 /** Where the user is at this moment. */
@@ -25,6 +43,7 @@ export function here(): Place {
   const folder = openFolderOf(mod);
   const shownTeam = control.diskMode === 'team' ? team.curTeamNode : undefined;
   const cover = topLayer();
+  const escape = untilEscape();
   return {
     mod,
     folder,
@@ -32,6 +51,7 @@ export function here(): Place {
     isCurrent() {
       const now = here();
       return (
+        !escape.aborted &&
         now.mod === mod &&
         now.folder?.getId() === folder?.getId() &&
         now.team === shownTeam &&
@@ -50,13 +70,14 @@ let lastLead: object | undefined;
 
 /**
  * Whatever moves the user after a wait begins with this, and asks the answer before it does. The last
- * wish wins; who has left meanwhile stays where they are, and hears that it didn't open.
+ * wish wins, and Escape takes it back; who has left meanwhile stays where they are, and hears that it didn't open.
  */
 export function startLeading({ isCurrent }: Place, name: string): () => boolean {
   const lead = {};
   lastLead = lead;
+  const escape = untilEscape();
   return () => {
-    if (lead !== lastLead) return false;
+    if (lead !== lastLead || escape.aborted) return false;
     const isThere = isCurrent();
     if (!isThere) zvToast.info(`您已离开，“${zvLimit(name, 20)}”未打开`);
     return isThere;

@@ -1,4 +1,4 @@
-import { emitter } from '@core/emitter';
+import { closeOn } from '@core/closeOn';
 import { store } from '@core/store';
 import type { Space } from '@shared/spaces';
 import type { OpenDialog } from '@shared/ui';
@@ -9,11 +9,9 @@ import type { OpenDialog } from '@shared/ui';
  */
 export function closeWithSpace(
   { downloadContext: { safebox, team_uin: uin } }: Pick<Space, 'downloadContext'>,
-  { answer, close }: OpenDialog<unknown>,
+  dialog: OpenDialog<unknown>,
 ): void {
   const isOfTeam = uin && store.state.team.curTeamNode?.getTeamUin() === uin;
-  const end = safebox ? 'safebox:closed' : isOfTeam ? 'team:lost' : undefined;
-  if (!end) return;
-  emitter.on(end, close);
-  void answer.then(() => emitter.off(end, close));
+  if (safebox) closeOn('safebox:closed', dialog);
+  else if (isOfTeam) closeOn('team:lost', dialog);
 }

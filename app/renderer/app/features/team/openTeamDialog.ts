@@ -1,10 +1,9 @@
-import { emitter } from '@core/emitter';
+import { closeOn } from '@core/closeOn';
 import { openDialog } from '@shared/ui';
 
 /** Opens a dialog about the current team. It closes when the user is put out of that. */
 export const openTeamDialog: typeof openDialog = (dialog, properties, manner) => {
   const opened = openDialog(dialog, properties, manner);
-  emitter.on('team:lost', opened.close);
-  void opened.answer.then(() => emitter.off('team:lost', opened.close));
+  closeOn('team:lost', opened);
   return opened;
 };

@@ -9,7 +9,7 @@ import { toFileItem } from '@shared/requests/itemRecords';
 import type { Space } from '@shared/spaces';
 import { showNativeNotice, showWhile, tellFailure } from '@shared/ui';
 import { emitter } from '@core/emitter';
-import type { Place } from '@core/place';
+import { untilEscape, type Place } from '@core/place';
 import { store } from '@core/store';
 import { teamWatermark } from '@features/team';
 import { refreshIfOutdated } from '../refreshView';
@@ -36,10 +36,13 @@ interface Playing {
 /** Feeds the video player with a film's addresses, and with fresh ones when it asks. */
 class CloudVideoPlayer {
   private readonly player_: PlayerController = bridge().ui.player();
+  /** What was asked for last. */
+  private wish_: Playing | undefined;
   private playing_: Playing | undefined;
 
   constructor(closed: () => void) {
     const leaveSafebox = () => {
+      if (this.wish_?.space.downloadContext.safebox) this.wish_ = undefined;
       if (this.playing_?.space.downloadContext.safebox) void this.player_.close();
     };
     emitter.on('safebox:closed', leaveSafebox);
@@ -48,20 +51,23 @@ class CloudVideoPlayer {
       closed();
     });
     this.player_.on('refresh', ({ fileid }: { fileid: string }) => {
-      if (fileid === this.playing_?.film.getId()) void this.play_();
+      const playing = this.playing_;
+      if (fileid !== playing?.film.getId()) return;
+      void this.play_(playing, () => playing === this.playing_);
     });
   }
 
-  play(playing: Playing): Promise<void> {
-    this.playing_ = playing;
-    return this.play_();
+  play(wish: Playing): Promise<void> {
+    const escape = untilEscape();
+    this.wish_ = wish;
+    return this.play_(wish, () => wish === this.wish_ && !escape.aborted);
   }
 
-  private async play_(): Promise<void> {
-    const playing = this.playing_!;
+  private async play_(playing: Playing, isWanted: () => boolean): Promise<void> {
     try {
       const answer = await fetchPlayData(playing.film, playing.space);
-      if (playing !== this.playing_) return;
+      if (!isWanted()) return;
+      this.playing_ = playing;
       const watermark = teamWatermark(playing.space.downloadContext.team_uin);
       await this.player_.play({ ...playRequest(playing.film, answer), watermark });
     } catch (error) {

@@ -9,6 +9,7 @@
  */
 import { defineAsyncComponent } from 'vue';
 
+export { writeAhead } from './writeAhead';
 export { default as ZvNoteEditor } from './rich/ZvNoteEditor.vue';
 
 const loadMarkdown = () => import('./markdown/ZvMarkdown.vue');
