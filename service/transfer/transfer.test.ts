@@ -361,7 +361,7 @@ it('removes many contents a few at a time, so that nobody waits for the disk', a
   ) {
     if (atOnce === 0) setImmediate(() => (atOnce = 0));
     most = Math.max(most, (atOnce += 1));
-    rmSync(this.path(sha));
+    rmSync(service.contentPath(sha));
   });
   await mira.command('DiskDirFileBatchDelete', { file_list });
   await mira.command('DiskRecycleClear', {});
