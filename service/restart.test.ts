@@ -70,7 +70,7 @@ async function clearWithoutFreeing(): Promise<() => boolean> {
   const { key, sha } = service.addFile(user.mainFolder, 'a.txt', Buffer.from('a'));
   await user.command('DiskDirFileBatchDelete', { file_list: [{ file_id: key }] });
   service.store.database.exec("UPDATE recycle_bin SET state = 'cleared'");
-  const path = new BlobStore(join(service.dataFolder, 'blobs')).path(sha);
+  const path = service.contentPath(sha);
   return () => existsSync(path);
 }
 
@@ -88,10 +88,9 @@ it('lets people in while a large bin is still being freed, and then frees the di
 it('frees the disk at once where it lacked room, but of nothing that somebody still has', async () => {
   lacksDiskRoom(service.dataFolder, Infinity);
   const group = await addGroup(service, 'trip', user, []);
-  const blobs = new BlobStore(join(service.dataFolder, 'blobs'));
   const add = (content: string, folder = user.mainFolder) =>
     service.addFile(folder, `${content}.txt`, Buffer.from(content));
-  const takesRoom = ({ sha }: DriveFile) => existsSync(blobs.path(sha));
+  const takesRoom = ({ sha }: DriveFile) => existsSync(service.contentPath(sha));
   const cleared = ['gone', 'held'].map((content) => add(content));
   const shared = ['gone from the group', 'held'].map((content) => add(content, group.key));
   const file_list = cleared.map(({ key }) => ({ file_id: key }));
@@ -156,9 +155,10 @@ it('starts although something deleted cannot be cleared away', async () => {
 });
 
 it('clears up what a crash has left: stray contents and half a key', async () => {
-  const blobs = new BlobStore(join(service.dataFolder, 'blobs'));
-  const kept = blobs.path(service.addFile(user.mainFolder, 'kept', Buffer.from('kept')).sha);
-  const stray = blobs.path('f'.repeat(40));
+  const kept = service.contentPath(
+    service.addFile(user.mainFolder, 'kept', Buffer.from('kept')).sha,
+  );
+  const stray = service.contentPath('f'.repeat(40));
   const key = join(service.dataFolder, 'download.key');
   mkdirSync(dirname(stray), { recursive: true });
   writeFileSync(stray, 'stray');
@@ -185,8 +185,7 @@ it("leaves nothing of a purged document's text in the database", async () => {
 });
 
 it('lists no empty file whose content could not be written', async () => {
-  const blobs = new BlobStore(join(service.dataFolder, 'blobs'));
-  mkdirSync(blobs.path(createHash('sha1').digest('hex')), { recursive: true });
+  mkdirSync(service.contentPath(createHash('sha1').digest('hex')), { recursive: true });
   const upload = user.command('DiskFileUpload', { pdir_key: user.mainFolder, filename: 'empty' });
   await expect(upload).rejects.toMatchObject({ ret: resultCodes.serviceFault });
   expect((await user.command('DiskUserInfoGet', {})).file_total).toBe(0);

@@ -13,7 +13,7 @@ import {
 } from '@protocol';
 import type { SignInTickets } from './accounts/signIn';
 import type { DriveFile } from './store/files';
-import { BlobStore } from './transfer/blobStore';
+import { contentPath } from './transfer/blobStore';
 import { startService, type Service, type ServiceOptions } from './service';
 
 /** A signed-in person who sends commands over HTTP, as a client does. */
@@ -47,6 +47,8 @@ export interface TestService extends Service {
   signInUser(name: string): Promise<TestUser>;
   /** Puts a file into a folder without an upload. With a size instead of a content it has none. */
   addFile(folderKey: string, name: string, content?: Buffer | number): DriveFile;
+  /** Where the content lies, or would. */
+  contentPath(sha: string): string;
   /** Closes the service and removes its data. */
   remove(): Promise<void>;
 }
@@ -80,7 +82,7 @@ export async function startTestService(
         .update(typeof content === 'number' ? name : content)
         .digest('hex');
       if (typeof content !== 'number') {
-        const path = new BlobStore(join(dataFolder, 'blobs')).path(sha);
+        const path = contentPath(join(dataFolder, 'blobs'), sha);
         mkdirSync(dirname(path), { recursive: true });
         writeFileSync(path, content);
       }
@@ -90,6 +92,7 @@ export async function startTestService(
         return store.files.add(folder, { name, size, sha, modified: size, details: {}, uploader });
       });
     },
+    contentPath: (sha) => contentPath(join(dataFolder, 'blobs'), sha),
     async remove() {
       await service.close();
       rmSync(dataFolder, { recursive: true, force: true, maxRetries: 5 });

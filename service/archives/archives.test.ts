@@ -9,7 +9,6 @@ import { forgedZip, packed, storedRar } from '@tests/samples/archives';
 import { video } from '../seed/contents';
 import { readDetails } from '../store/files';
 import { startTestService, type TestService, type TestUser } from '../testing';
-import { BlobStore } from '../transfer/blobStore';
 
 vi.setConfig({ testTimeout: 180_000 });
 
@@ -67,9 +66,10 @@ const unpack = async (fileKey: string, order?: Order) => end(await start(fileKey
 /** All below a folder by its path; an empty folder's ends in "/". */
 function contents(id = service.store.folders.byKey(target)!.id, path = ''): Record<string, string> {
   const { folders, files } = service.store;
-  const blobs = new BlobStore(join(service.dataFolder, 'blobs'));
   const found = [
-    ...files.list(id).map((file) => [path + file.name, readFileSync(blobs.path(file.sha), 'utf8')]),
+    ...files
+      .list(id)
+      .map((file) => [path + file.name, readFileSync(service.contentPath(file.sha), 'utf8')]),
     ...folders
       .list(id)
       .flatMap((folder) => Object.entries(contents(folder.id, `${path}${folder.name}/`))),

@@ -67,9 +67,8 @@ export async function contentOf(
   asker: Asker,
   sha: string,
 ): Promise<ArchiveContent> {
-  const content = await readers
-    .read(asker, 'archiveContent', { path: blobs.path(sha) })
-    .finally(blobs.hold(sha))
+  const content = await blobs
+    .read(sha, (path) => readers.read(asker, 'archiveContent', { path }))
     .catch(blameArchive);
   if (content === 'locked') throw new Refusal(resultCodes.archiveNamesLocked);
   if (content === 'excessive') throw new Refusal(resultCodes.archiveExcessive);

@@ -37,12 +37,10 @@ export type Unpacking = RunningTask<UnpackOrder, Placed>;
 
 /** Nothing comes into the drive before all that was chosen has proved whole. */
 export async function unpack(core: ServiceCore, task: Unpacking, password?: string): Promise<void> {
-  // Whoever deletes the archive now may still want what is in it.
-  const letGo = core.blobs.hold(task.input.sha);
   try {
-    await unpackAndPlace(core, task, password);
+    // Whoever deletes the archive now may still want what is in it.
+    await core.blobs.read(task.input.sha, (path) => unpackAndPlace(core, task, { path, password }));
   } finally {
-    letGo();
     await rm(task.folder, { recursive: true, force: true });
   }
 }
@@ -50,12 +48,11 @@ export async function unpack(core: ServiceCore, task: Unpacking, password?: stri
 async function unpackAndPlace(
   core: ServiceCore,
   task: Unpacking,
-  password?: string,
+  archive: { path: string; password?: string },
 ): Promise<void> {
   const { fileKey, sha, entryKeys } = task.input;
   const file = requireFile(task, 'read', fileKey);
   if (file.sha !== sha) throw new Refusal(resultCodes.fileGone);
-  const archive = { path: core.blobs.path(sha), password };
   const plan = await core.readers
     .read(task.caller.uin, 'unpackingPlan', archive, task.folder, entryKeys, task.state)
     .catch(blameArchive);

@@ -33,7 +33,7 @@ const slices = new WaitingWorks<() => void>();
 let turn: NodeJS.Immediate | undefined;
 
 /** Between two slices everybody else has their turn, however many long works there are. */
-function inTurns<Result>(steps: Steps<Result>): Promise<Result> {
+export function inTurns<Result>(steps: Steps<Result>): Promise<Result> {
   return new Promise((resolve, reject) => {
     const slice = () => {
       try {

@@ -108,10 +108,11 @@ it('counts what is cleared as free at once, and nothing of it twice', async () =
   const early = service.addFile(top.key, 'early', 5);
   bin().putFile(early, 60_000);
   const clearing = clearAll((await deleteTree()).space);
-  const nothing = { files: 0, bytes: 0, entries: 0 };
-  do expect(await whatShows()).toEqual(nothing);
+  const shown = async () => ({ ...(await whatShows()), ...service.store.spaces.byId(top.space) });
+  const nothing = { files: 0, bytes: 0, entries: 0, used_space: 0, items: 0 };
+  do expect(await shown()).toMatchObject(nothing);
   while (!clearing.next().done);
-  expect(await whatShows()).toEqual(nothing);
+  expect(await shown()).toMatchObject(nothing);
 });
 
 it.each([
@@ -125,13 +126,13 @@ it.each([
     },
   ],
 ])('shows room as free when %s, and frees it afterwards', async (_, clear) => {
-  const { space } = await deleteTree();
+  await deleteTree();
   const begin = vi.spyOn(service.store.commits, 'begin').mockResolvedValue();
   await clear();
   expect(await whatShows()).toEqual({ files: 0, bytes: 0, entries: 0 });
-  expect(service.store.spaces.byId(space)).toMatchObject({ used_space: filesOfTree });
+  expect(treeNow()).toBeDefined();
   await finish(begin.mock.lastCall![0]);
-  expect(service.store.spaces.byId(space)).toMatchObject({ used_space: 0 });
+  expect(treeNow()).toBeUndefined();
 });
 
 it('clears nothing that is deleted while a large bin is being cleared', async () => {

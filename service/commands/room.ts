@@ -19,7 +19,6 @@ export function checkRoom(store: Store, folder: Folder, direct: number, made = d
 
 /** For a long change that has made its items already: others may have filled the space meanwhile. */
 export function checkNotOverfull(store: Store, { space }: Folder, made = 0): void {
-  const excess = store.spaces.byId(space)!.items + made - MOST_ITEMS_IN_SPACE;
-  if (excess > 0 && !store.recycleBin.hasCleared(space, excess))
+  if (store.spaces.byId(space)!.items + made > MOST_ITEMS_IN_SPACE)
     throw new Refusal(resultCodes.tooManyItems);
 }

@@ -54,7 +54,8 @@ export class DocumentTexts {
     const { store, blobs, readers } = this.core;
     try {
       const wish = { asker, milliseconds };
-      store.search.saveText(sha, await readers.read(wish, 'documentText', blobs.path(sha)));
+      const text = await blobs.read(sha, (path) => readers.read(wish, 'documentText', path));
+      store.search.saveText(sha, text);
     } catch (error) {
       if (!(error instanceof Unreadable)) throw error;
       if (error.isExcessive) return false;

@@ -15,8 +15,8 @@ export function startPastDays(core: ServiceCore, rest: number): ServicePart {
 
   /** Nothing when it ran out of time, as a sound one does on a busy machine. */
   const readTime = (sha: string) =>
-    readers
-      .read({}, 'timeTaken', blobs.path(sha))
+    blobs
+      .read(sha, (path) => readers.read({}, 'timeTaken', path))
       .then((time) => ({ sha, time }))
       .catch((error: unknown) => {
         if (!(error instanceof Unreadable)) throw error;

@@ -1,4 +1,3 @@
-import { join } from 'node:path';
 import mammoth from 'mammoth';
 import readExcelFile from 'read-excel-file/node';
 import { afterAll, beforeAll, expect, it, vi } from 'vitest';
@@ -7,7 +6,6 @@ import { pdfWithoutFont, printedPdf, REPORT } from '@tests/samples/pdfs';
 import { extractText } from '../contents/extractText';
 import { Readers, Unreadable } from '../readers';
 import { startTestService, type TestService, type TestUser } from '../testing';
-import { BlobStore } from '../transfer/blobStore';
 
 vi.setConfig({ testTimeout: 180_000 });
 
@@ -38,7 +36,7 @@ async function end(task: { task_id?: string }) {
 async function convert(...order: Parameters<typeof start>) {
   const { file_id } = await end(await start(...order));
   const { name, sha } = service.store.files.byKey(file_id!)!;
-  return { name, path: new BlobStore(join(service.dataFolder, 'blobs')).path(sha) };
+  return { name, path: service.contentPath(sha) };
 }
 
 const names = () =>

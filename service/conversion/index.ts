@@ -87,9 +87,8 @@ async function convert(
     signal: task.signal,
     onProgress: (part: number) => (task.progress = part),
   };
-  await readers
-    .read(wish, 'convertedPdf', blobs.path(sha), kind, path)
-    .finally(blobs.hold(sha))
+  await blobs
+    .read(sha, (source) => readers.read(wish, 'convertedPdf', source, kind, path))
     .catch((error: unknown) => {
       if (!(error instanceof Unreadable)) throw error;
       throw new Refusal(resultCodes[error.isExcessive ? 'pdfExcessive' : 'pdfUnreadable']);

@@ -4,7 +4,6 @@ import { join } from 'node:path';
 import { afterAll, beforeAll, expect, it, onTestFinished, vi } from 'vitest';
 import { Faults } from '../faults';
 import { browserCookie, startTestService, type TestService, type TestUser } from '../testing';
-import { BlobStore } from '../transfer/blobStore';
 
 const faults = new Faults();
 let service: TestService;
@@ -26,7 +25,7 @@ it.each([
   const { doc_item: second } = await user.command('ZyvoDocNewEx', request);
   expect([first!.name, second!.name]).toEqual([`计划.${ending}`, `计划(1).${ending}`]);
   const { sha } = service.store.files.byKey(first!.file_id!)!;
-  const path = new BlobStore(join(service.dataFolder, 'blobs')).path(sha);
+  const path = service.contentPath(sha);
   expect(execFileSync('7z', ['l', '-tzip', path]).toString()).toContain(mainPart);
   expect(readdirSync(join(service.dataFolder, 'drafts'))).toEqual([]);
 });

@@ -20,7 +20,7 @@ export function startNotePictures(core: ServiceCore): ServicePart {
       async '/notepic/*'(_request, response, _url, key) {
         const sha = store.notePictures.byKey(key)?.sha;
         if (!sha) throw new HttpError(404, 'There is no such picture');
-        answerPicture(response, await readFile(blobs.path(sha)));
+        answerPicture(response, await blobs.read(sha, (path) => readFile(path)));
       },
 
       async '/mv_tls_gate=**'(_request, response, { search }, address) {

@@ -22,6 +22,8 @@ const isWatched = new Promise((resolve) => watcher.once('online', resolve));
 
 process.on('message', (order: Order) => void carryOut(order));
 process.on('disconnect', end);
+// A report may find its service gone before this process is told of that.
+process.on('error', end);
 if (!process.connected) end();
 
 function end(): void {

@@ -86,7 +86,7 @@ export class PictureReading {
       const { sha } = next;
       last = next.uploader;
       try {
-        const words = await readers.read(wish, readingOf[field], blobs.path(sha));
+        const words = await blobs.read(sha, (path) => readers.read(wish, readingOf[field], path));
         if (words === undefined) return this.missProgram();
         await commits.run(() => pictureWords.save(field, sha, words));
       } catch (error) {

@@ -4,6 +4,7 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { buffer } from 'node:stream/consumers';
 import { promisify } from 'node:util';
+import Presentation from 'pptxgenjs';
 import sharp from 'sharp';
 import { ZipFile } from 'yazl';
 
@@ -44,11 +45,20 @@ export function spreadsheet(text: string): Promise<Buffer> {
   });
 }
 
-export function slides(): Promise<Buffer> {
-  return officeFile('ppt/presentation.xml', 'presentationml.presentation', {
-    'ppt/presentation.xml': `<p:presentation xmlns:p="${SCHEMAS}/presentationml/2006/main">
-      <p:notesSz cx="6858000" cy="9144000"/></p:presentation>`,
-  });
+/** Each with its title and the lines below it. */
+export async function slides(texts: Record<string, string[]>): Promise<Buffer> {
+  const presentation = new Presentation();
+  const place = { x: 0.6, w: 8.8 };
+  const title = { ...place, name: 'title', type: 'title', y: 0.5, h: 1, fontSize: 32 } as const;
+  const body = { ...place, name: 'body', type: 'body', y: 1.7, h: 3.2, fontSize: 20 } as const;
+  const objects = [title, body].map((options) => ({ placeholder: { options, text: '' } }));
+  presentation.defineSlideMaster({ title: 'page', objects });
+  for (const [heading, lines] of Object.entries(texts)) {
+    const slide = presentation.addSlide({ masterName: 'page' });
+    slide.addText(heading, { placeholder: 'title' });
+    slide.addText(lines.join('\n'), { placeholder: 'body' });
+  }
+  return (await presentation.write({ outputType: 'nodebuffer' })) as Buffer;
 }
 
 export function pdf(text: string): Buffer {

@@ -19,6 +19,11 @@ import { addSampleNotes } from './notes';
 const MINUTE = 60_000;
 const day = 24 * 60 * MINUTE;
 const GIGABYTE = 1024 ** 3;
+const launch = {
+  秋季新品发布会: ['9 月 18 日 · 上海', '品牌部'],
+  当天流程: ['14:00 来宾签到', '14:30 新品演示', '16:00 现场体验'],
+  筹备分工: ['场地与搭建：行政部', '主视觉与海报：设计部', '媒体邀请：品牌部'],
+};
 
 export interface SeedWish {
   account?: string;
@@ -103,7 +108,7 @@ class Seeder {
   private async work(): Promise<void> {
     const report = await textDocument('季度总结');
     const budget = await spreadsheet('预算');
-    const plan = await slides();
+    const plan = await slides(launch);
     const film = await video();
 
     const work = this.folder(this.top, '工作', 20, '09:00');
@@ -181,7 +186,7 @@ class Seeder {
     });
     await this.picture(shared, '主视觉.png', 5, '14:10', ['#c7d2fe', '#818cf8']);
     await this.picture(shared, '海报.jpg', 4, '11:32', ['#fde68a', '#fb923c']);
-    await this.file(shared, '发布会方案.pptx', 3, '17:45', await slides());
+    await this.file(shared, '发布会方案.pptx', 3, '17:45', await slides(launch));
     await this.file(
       this.folder(shared, '旧稿', 9, '15:00'),
       '草稿.txt',

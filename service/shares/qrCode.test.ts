@@ -22,6 +22,22 @@ it.each([
   expect(jsQR(new Uint8ClampedArray(data), info.width, info.height)?.data).toBe(text);
 });
 
+it('lets others have their turn between the codes that somebody asks for', async () => {
+  let drawn = 0;
+  const askForMany = () =>
+    Array.from({ length: 200 }, async () => {
+      await (await fetchCode('x'.repeat(200))).arrayBuffer();
+      drawn += 1;
+    });
+  // Connections are taken one by one: only those that are there already can ask at once.
+  await Promise.all(askForMany());
+  drawn = 0;
+  const codes = askForMany();
+  await (await fetch(`${service.address}/privacy.html`)).text();
+  expect(drawn).toBeLessThan(codes.length / 2);
+  await Promise.all(codes);
+});
+
 it.each([0, 5000])('refuses a text of %i characters', async (length) => {
   expect((await fetchCode('x'.repeat(length))).status).toBe(400);
 });

@@ -39,8 +39,9 @@ const sendFile = forDriveOwners((visit, member) => {
   if (!file) return showMessage(visit, 410, '文件不存在或已被删除');
   const { name, sha } = file;
   checkVersion(visit.request, visit.url, file);
-  const path = visit.core.blobs.path(sha);
-  return sendContent(visit.request, visit.response, { path, name, sha, isShown: false });
+  return visit.core.blobs.read(sha, (path) =>
+    sendContent(visit.request, visit.response, { path, name, sha, isShown: false }),
+  );
 });
 
 /** The drive in a browser: its folders, and their files to download. */

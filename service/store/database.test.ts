@@ -57,7 +57,7 @@ it('has what was once left behind follow its folder before anything is cleared',
     INSERT INTO contents VALUES ('a', 1, 'b');
     INSERT INTO folders (id, key, space, parent, name, name_order, created, modified, recycled)
       VALUES (1, 'a', 1, NULL, 'deleted', '', 0, 0, 1), (2, 'b', 2, NULL, 'hidden', '', 0, 0, NULL),
-        (3, 'c', 1, 2, 'inner', '', 0, 0, NULL);
+        (3, 'c', 1, 2, 'inner', '', 0, 0, NULL), (4, 'd', 1, NULL, 'top', '', 0, 0, NULL);
     INSERT INTO files (key, space, folder, name, name_order, size, sha, created, modified, library,
         library_group, taken, details, uploader)
       VALUES ('a', 1, 1, 'deleted', '', 1, 'a', 0, 0, 0, 0, 0, '', 1),
@@ -65,9 +65,11 @@ it('has what was once left behind follow its folder before anything is cleared',
   `);
   old.close();
   const service = await startTestService({ dataFolder: folder });
-  const { files } = service.store;
+  const { files, spaces } = service.store;
   await expect.poll(() => files.byKey('a')).toBeUndefined();
   expect(files.byKey('b')).toMatchObject({ space: 2, creator: 1 });
+  // Cleared by the older service, and freed by this one.
+  await expect.poll(() => spaces.byId(1)).toMatchObject({ used_space: 0, items: 0 });
   await service.close();
 });
 

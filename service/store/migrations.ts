@@ -944,6 +944,27 @@ const steps: readonly string[] = [
   ALTER TABLE files ADD COLUMN creator INTEGER NOT NULL DEFAULT 0;
   UPDATE files SET creator = uploader;
   `,
+  `
+  -- "used_space" and "items" of a space leave out what was cleared and only waits to be freed.
+  ALTER TABLE recycle_bin ADD COLUMN items INTEGER NOT NULL DEFAULT 0;
+  UPDATE recycle_bin SET items = (SELECT count(*) FROM folders WHERE recycled = recycle_bin.id)
+    + (SELECT count(*) FROM files WHERE recycled = recycle_bin.id);
+  UPDATE spaces SET used_space = used_space - cleared.size, items = spaces.items - cleared.items
+    FROM (SELECT space, sum(size) AS size, sum(items) AS items FROM recycle_bin
+      WHERE state = 'cleared' GROUP BY space) AS cleared
+    WHERE cleared.space = spaces.id;
+  CREATE TRIGGER entry_changed AFTER UPDATE OF state, size, items ON recycle_bin
+  WHEN 'cleared' IN (old.state, new.state) BEGIN
+    UPDATE spaces SET
+      used_space = used_space + old.size * (old.state = 'cleared') - new.size * (new.state = 'cleared'),
+      items = items + old.items * (old.state = 'cleared') - new.items * (new.state = 'cleared')
+      WHERE id = new.space;
+  END;
+  CREATE TRIGGER entry_freed AFTER DELETE ON recycle_bin WHEN old.state = 'cleared' BEGIN
+    UPDATE spaces SET used_space = used_space + old.size, items = items + old.items
+      WHERE id = old.space;
+  END;
+  `,
 ];
 
 /** A newer service has written the database, and this one can't read it. */

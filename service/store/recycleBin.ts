@@ -19,12 +19,16 @@ export interface RecycleEntry {
   expires: number;
   /** Bytes of the entry's whole content. */
   size: number;
+  /** Number of folders and files that it holds. */
+  items: number;
   /**
    * Only what is `kept` shows in the bin. A `draft` is a tree that is being built; the other two wait
    * until no item names them any more.
    */
   state: 'kept' | 'draft' | 'restored' | 'cleared';
 }
+
+type EntryContent = Pick<RecycleEntry, 'size' | 'items'>;
 
 export type RecycledFolder = RecycleEntry & { key: string; name: string };
 export type RecycledFile = RecycledFolder & { thumb_key: string | null };
@@ -73,8 +77,8 @@ export class RecycleBin {
 
   /** The folder is in the bin, or cleared, at once; the steps bring its content along. */
   putFolder(folder: Folder, keptFor: number): Steps {
-    const size = this.folders.size(folder.id).bytes;
-    const entry = this.addEntry(folder.space, this.folders.byId(folder.parent!)!, size, keptFor);
+    const place = this.folders.byId(folder.parent!)!;
+    const entry = this.addEntry(folder.space, place, this.contentOf(folder), keptFor);
     if (keptFor <= 0) this.setState(entry, 'cleared');
     return this.trees.detach(folder, entry);
   }
@@ -84,7 +88,8 @@ export class RecycleBin {
       this.database.prepare('DELETE FROM files WHERE id = ?').run(file.id);
       return;
     }
-    const entry = this.addEntry(file.space, this.folders.byId(file.folder!)!, file.size, keptFor);
+    const place = this.folders.byId(file.folder!)!;
+    const entry = this.addEntry(file.space, place, { size: file.size, items: 1 }, keptFor);
     this.files.move(file, { id: null, space: file.space, recycled: entry }, file.name);
   }
 
@@ -94,14 +99,15 @@ export class RecycleBin {
       file.folder === null
         ? this.folders.byKey(this.entryOf(file).old_folder_key)!
         : this.folders.byId(file.folder)!;
-    const entry = this.addEntry(file.space, place, file.size, keptFor);
+    const entry = this.addEntry(file.space, place, { size: file.size, items: 1 }, keptFor);
     const above = { id: null, space: file.space, recycled: entry };
     this.files.copyAll([file.id], above, file.uploader);
   }
 
   /** A folder that nobody sees until it is restored. A restart clears it. */
   addDraft(place: Folder, name: string, creator?: number): Folder {
-    const entry = this.addEntry(place.space, place, 0, LIFETIME_OF_DRAFTS);
+    const nothing = { size: 0, items: 0 };
+    const entry = this.addEntry(place.space, place, nothing, LIFETIME_OF_DRAFTS);
     this.setState(entry, 'draft');
     return this.folders.add({ id: null, space: place.space, recycled: entry }, name, creator);
   }
@@ -132,20 +138,6 @@ export class RecycleBin {
       .prepare<[number]>("SELECT total(size) FROM recycle_bin WHERE space = ? AND state = 'kept'")
       .pluck()
       .get(space) as number;
-  }
-
-  /** Whether so many items of the space were cleared, and only wait to be freed. */
-  hasCleared(space: number, count: number): boolean {
-    const itemsIn = (table: string) => `SELECT 1 FROM recycle_bin
-      JOIN ${table} ON ${table}.recycled = recycle_bin.id
-      WHERE recycle_bin.space = @space AND state = 'cleared'`;
-    const found = this.database
-      .prepare<object>(
-        `SELECT count(*) FROM (${itemsIn('folders')} UNION ALL ${itemsIn('files')} LIMIT @count)`,
-      )
-      .pluck()
-      .get({ space, count });
-    return found === count;
   }
 
   /** When the last of what is in the bin was deleted; 0 when it is empty. */
@@ -200,7 +192,7 @@ export class RecycleBin {
 
   /** A space's top folder is gone for ever, with all in it, but not freed yet. */
   clearTop(top: Folder): void {
-    const entry = this.addEntry(top.space, top, this.folders.size(top.id).bytes, 0);
+    const entry = this.addEntry(top.space, top, this.contentOf(top), 0);
     this.trees.detach(top, entry);
     this.setState(entry, 'cleared');
   }
@@ -230,7 +222,10 @@ export class RecycleBin {
     this.database
       .prepare(
         `UPDATE recycle_bin SET state = 'cleared',
-           size = (SELECT coalesce(sum(size), 0) FROM files WHERE recycled = recycle_bin.id)
+           (size, items) = (
+             SELECT coalesce(sum(size), 0),
+               count(*) + (SELECT count(*) FROM folders WHERE recycled = recycle_bin.id)
+             FROM files WHERE recycled = recycle_bin.id)
          WHERE state = 'draft'`,
       )
       .run();
@@ -321,8 +316,18 @@ export class RecycleBin {
     return removed.length > 0;
   }
 
-  /** A folder stays, empty but with its levels, while something is in the bin that was deleted from it. */
+  /**
+   * The entry tells of what is left. A folder stays, empty but with its levels, while something is in the
+   * bin that was deleted from it.
+   */
   private purgeSome(entry: number): void {
+    const files = this.database
+      .prepare<[number], number>(
+        `DELETE FROM files WHERE id IN (
+           SELECT id FROM files WHERE recycled = ? LIMIT ${ITEMS_OF_STEP}) RETURNING size`,
+      )
+      .pluck()
+      .all(entry);
     const remove = (statement: string) => this.database.prepare(statement).run(entry).changes;
     const emptyFolders = `DELETE FROM folders WHERE id IN (
       SELECT id FROM folders AS own
@@ -330,39 +335,40 @@ export class RecycleBin {
         AND NOT EXISTS (
           SELECT 1 FROM recycle_bin WHERE old_folder_key = own.key AND id != own.recycled)
       ORDER BY id DESC LIMIT ${ITEMS_OF_STEP})`;
+    const folders = files.length < ITEMS_OF_STEP ? remove(emptyFolders) : 0;
+    const bytes = files.reduce((sum, size) => sum + size, 0);
+    this.database
+      .prepare('UPDATE recycle_bin SET size = size - ?, items = items - ? WHERE id = ?')
+      .run(bytes, files.length + folders, entry);
+    if (files.length === ITEMS_OF_STEP || folders > 0) return;
     const emptyEntry = `DELETE FROM recycle_bin
       WHERE id = ? AND NOT EXISTS (SELECT 1 FROM folders WHERE recycled = recycle_bin.id)`;
-    if (this.purgeFilesWithin(entry) === ITEMS_OF_STEP || remove(emptyFolders) > 0) return;
     if (remove(emptyEntry) === 0) this.setState(entry, 'restored');
-  }
-
-  /** The entry tells the size of what is left. */
-  private purgeFilesWithin(entry: number): number {
-    const sizes = this.database
-      .prepare<[number], number>(
-        `DELETE FROM files WHERE id IN (
-           SELECT id FROM files WHERE recycled = ? LIMIT ${ITEMS_OF_STEP}) RETURNING size`,
-      )
-      .pluck()
-      .all(entry);
-    const bytes = sizes.reduce((sum, size) => sum + size, 0);
-    this.database.prepare('UPDATE recycle_bin SET size = size - ? WHERE id = ?').run(bytes, entry);
-    return sizes.length;
   }
 
   private setState(entry: number, state: RecycleEntry['state']): void {
     this.database.prepare('UPDATE recycle_bin SET state = ? WHERE id = ?').run(state, entry);
   }
 
+  private contentOf(folder: Folder): EntryContent {
+    const { bytes: size, folders, files } = this.folders.size(folder.id);
+    return { size, items: 1 + folders + files };
+  }
+
   /** An item is deleted in its own space, also when the folders above it have just gone to another one. */
-  private addEntry(space: number, place: Folder, size: number, keptFor: number): number {
+  private addEntry(
+    space: number,
+    place: Folder,
+    { size, items }: EntryContent,
+    keptFor: number,
+  ): number {
     const now = this.now();
     const path = this.folders.path(place).slice(1);
     return Number(
       this.database
         .prepare(
-          `INSERT INTO recycle_bin (space, old_folder_key, old_path, deleted, expires, size)
-           VALUES (?, ?, ?, ?, ?, ?)`,
+          `INSERT INTO recycle_bin (space, old_folder_key, old_path, deleted, expires, size, items)
+           VALUES (?, ?, ?, ?, ?, ?, ?)`,
         )
         .run(
           space,
@@ -371,6 +377,7 @@ export class RecycleBin {
           now,
           now + keptFor,
           size,
+          items,
         ).lastInsertRowid,
     );
   }

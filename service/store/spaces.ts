@@ -10,19 +10,16 @@ export interface Space {
   /** Key of the hidden parent of the top folder; no folder has it. */
   root_key: string;
   top_folder: number;
+  /** Bytes, the recycle bin included, without what was cleared and only waits to be freed. */
   used_space: number;
   /** None: its files count against its owner's quota. */
   total_space: number | null;
-  /** Number of its folders and files, the recycle bin included. */
+  /** Number of its folders and files, counted in the same way. */
   items: number;
   /** Those outside the recycle bin, without the top folder. */
   folders: number;
   files: number;
 }
-
-/** Bytes of a space, without what was cleared and only waits to be freed. */
-export const USED_SPACE = `(spaces.used_space - (SELECT coalesce(sum(size), 0) FROM recycle_bin
-  WHERE recycle_bin.space = spaces.id AND state = 'cleared'))`;
 
 export class Spaces {
   private readonly noteBytes: NoteBytes;
@@ -68,7 +65,7 @@ export class Spaces {
     const bytes = this.database
       .prepare(
         `WITH target AS (SELECT * FROM spaces WHERE id = @id),
-           charged AS (SELECT spaces.id, ${USED_SPACE} AS used_space FROM target JOIN spaces USING (owner)
+           charged AS (SELECT spaces.id, spaces.used_space FROM target JOIN spaces USING (owner)
              WHERE spaces.id = @id OR coalesce(spaces.total_space, target.total_space) IS NULL)
          SELECT coalesce(target.total_space, accounts.total_space)
            - (SELECT total(used_space) FROM charged)
@@ -91,7 +88,7 @@ export class Spaces {
   usedBy(uin: number): number {
     const bytes = this.database
       .prepare<[number]>(
-        `SELECT coalesce(sum(${USED_SPACE}), 0) FROM spaces WHERE owner = ? AND total_space IS NULL`,
+        `SELECT coalesce(sum(used_space), 0) FROM spaces WHERE owner = ? AND total_space IS NULL`,
       )
       .pluck()
       .get(uin) as number;

@@ -1,6 +1,6 @@
 import { watermarkText } from '@protocol/watermarkText';
 import type { Database } from './database';
-import { USED_SPACE, type Spaces } from './spaces';
+import type { Spaces } from './spaces';
 
 /** What a member may do, as the commands say it: the smaller, the more. */
 export const TeamLevel = {
@@ -59,7 +59,7 @@ const ALL_MEMBERS = '全部成员';
 /** Clients give the numbers up to 10000 a meaning of their own. */
 const numberOfGroup = 'iif(holds_all, 0, 10000 + team_groups.id)';
 const selectTeam = `SELECT teams.*, owner, top_folder, folders.name,
-  ${USED_SPACE} AS used_space, total_space
+  used_space, total_space
   FROM teams JOIN spaces ON spaces.id = teams.space JOIN folders ON folders.id = top_folder`;
 const selectGroup = `SELECT team_groups.id, ${numberOfGroup} AS number, name,
   (SELECT count(*) FROM team_group_members WHERE member_group = team_groups.id) AS members

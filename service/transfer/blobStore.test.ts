@@ -4,7 +4,7 @@ import { dirname, join, relative } from 'node:path';
 import Sqlite from 'better-sqlite3';
 import { expect, it, onTestFinished, vi } from 'vitest';
 import { Commits } from '../store/commits';
-import { BlobStore, type Brought } from './blobStore';
+import { BlobStore, contentPath, type Brought } from './blobStore';
 import * as contentFiles from './contentFiles';
 
 vi.mock('./contentFiles', { spy: true });
@@ -49,9 +49,9 @@ it('makes a content whole that a crash cut off, when it comes again', async () =
   const blobs = new BlobStore(home);
   const [sha, content] = [shaOf('aa'), Buffer.from('whole')];
   await blobs.bring(content, sha);
-  writeFileSync(blobs.path(sha), 'who');
+  writeFileSync(contentPath(home, sha), 'who');
   await Promise.all([1, 2].map(() => blobs.bring(content, sha)));
-  expect(readFileSync(blobs.path(sha), 'utf8')).toBe('whole');
+  expect(readFileSync(contentPath(home, sha), 'utf8')).toBe('whole');
   expect(readdirSync(home).filter((name) => name.startsWith('arriving'))).toEqual([]);
 });
 
@@ -65,7 +65,7 @@ it('brings many contents by a thread of its own once that has started, all or no
   const texts = ['first', 'second', 'third'];
   const sizes = texts.map(({ length }) => length);
   const bring = () => blobs.bringAll(Buffer.from(texts.join('')), sizes);
-  const read = ({ content }: Brought) => readFileSync(blobs.path(content.sha), 'utf8');
+  const read = ({ content }: Brought) => readFileSync(contentPath(home, content.sha), 'utf8');
   const here = vi.mocked(contentFiles.carryOut);
   const bringThere = async () => {
     here.mockClear();
@@ -78,7 +78,7 @@ it('brings many contents by a thread of its own once that has started, all or no
 
   const [{ content, letGo }, ...others] = await bring();
   for (const each of [letGo, ...others.map((other) => other.letGo)]) each();
-  rmSync(dirname(blobs.path(content.sha)), { recursive: true });
+  rmSync(dirname(contentPath(home, content.sha)), { recursive: true });
   await expect(bring()).rejects.toThrow('ENOENT');
-  expect(others.filter((other) => existsSync(blobs.path(other.content.sha)))).toEqual([]);
+  expect(others.filter((other) => existsSync(contentPath(home, other.content.sha)))).toEqual([]);
 });

@@ -18,6 +18,18 @@ export interface Brought {
   letGo: () => void;
 }
 
+/** A content that no clean-up takes away until it is let go; one that is not known then goes. */
+export interface Held {
+  path: string;
+  letGo: () => void;
+}
+
+/** Where a content lies. Whoever reads one asks the `BlobStore` for it. */
+export function contentPath(folder: string, sha: string): string {
+  if (!shaPattern.test(sha)) throw new Error('A content is named by its SHA-1');
+  return join(folder, sha.slice(0, 2), sha);
+}
+
 /** File contents, each once, by the SHA-1 of the whole content. */
 export class BlobStore {
   private readonly withNewNames = new Set<string>();
@@ -35,11 +47,6 @@ export class BlobStore {
     private readonly isKnown: (sha: string) => boolean = () => true,
     private readonly flushFolder = flushFolderNow,
   ) {}
-
-  path(sha: string): string {
-    if (!shaPattern.test(sha)) throw new Error('A content is named by its SHA-1');
-    return join(this.folder, sha.slice(0, 2), sha);
-  }
 
   /** Refuses what the disk can't take. */
   checkDiskRoom(bytes: number): void {
@@ -59,18 +66,27 @@ export class BlobStore {
     this.withNewNames.add(dirname(path));
   }
 
-  /**
-   * For a content that a later commit will tell of, or that is to be read after a wait. Until the caller
-   * lets go by what this answers, no clean-up takes it away; one that is not known then goes.
-   */
-  hold(sha: string): () => void {
+  /** Holds the content while it is read. */
+  async read<Result>(sha: string, read: (path: string) => Promise<Result>): Promise<Result> {
+    const { path, letGo } = this.hold(sha);
+    try {
+      return await read(path);
+    } finally {
+      letGo();
+    }
+  }
+
+  /** For a content that a later commit will tell of, or that waits to be read. */
+  hold(sha: string): Held {
+    const path = this.path(sha);
     this.held.set(sha, (this.held.get(sha) ?? 0) + 1);
-    return () => {
+    const letGo = () => {
       const others = this.held.get(sha)! - 1;
       if (others > 0) this.held.set(sha, others);
       else this.held.delete(sha);
       if (!this.isKnown(sha)) this.remove(sha);
     };
+    return { path, letGo };
   }
 
   /**
@@ -78,7 +94,7 @@ export class BlobStore {
    * caller lets go of it as of one that it has held.
    */
   async bring(content: Buffer, sha: string): Promise<() => void> {
-    const letGo = this.hold(sha);
+    const { letGo } = this.hold(sha);
     try {
       this.checkDiskRoom(content.length);
       const path = this.placeFor(sha);
@@ -96,7 +112,7 @@ export class BlobStore {
   async bringAll(body: Buffer, sizes: number[]): Promise<Brought[]> {
     this.checkDiskRoom(body.length);
     const contents = await this.thread.run({ body, sizes });
-    const brought = contents.map((content) => ({ content, letGo: this.hold(content.sha) }));
+    const brought = contents.map((content) => ({ content, letGo: this.hold(content.sha).letGo }));
     try {
       const paths = contents.map(({ sha }) => this.placeFor(sha));
       const places = { paths, temporary: join(this.folder, 'arriving') };
@@ -174,6 +190,10 @@ export class BlobStore {
       this.digests.digestWhole(path, algorithm).catch(() => 'unreadable');
     if ((await digest('sha256')) === coming) return;
     if ((await digest('sha1')) === sha) throw new Refusal(resultCodes.contentTaken);
+  }
+
+  private path(sha: string): string {
+    return contentPath(this.folder, sha);
   }
 
   private placeFor(sha: string): string {

@@ -19,12 +19,10 @@ export class DownloadRoad {
     const access = this.keys.read(url.searchParams.get('key') ?? '', 'content');
     if (!access) throw new HttpError(403, 'This address no longer holds');
     if (!access.isPicture) checkCookie(this.keys, request, access.caller);
-    await sendContent(request, response, {
-      path: this.blobs.path(access.sha),
-      name: access.name,
-      sha: access.sha,
-      isShown: access.isPicture,
-    });
+    const { name, sha, isPicture: isShown } = access;
+    await this.blobs.read(sha, (path) =>
+      sendContent(request, response, { path, name, sha, isShown }),
+    );
   }
 }
 

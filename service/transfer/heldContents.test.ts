@@ -1,9 +1,9 @@
 import { existsSync } from 'node:fs';
-import { expect, it, vi } from 'vitest';
+import { expect, it, onTestFinished, vi } from 'vitest';
 import { packed } from '@tests/samples/archives';
 import { Readers } from '../readers';
 import type { DriveFile } from '../store/files';
-import { BlobStore } from './blobStore';
+import { browserCookie } from '../testing';
 import { lacksDiskRoom } from './diskRoom';
 import { mira, service } from './testing';
 
@@ -16,12 +16,12 @@ async function deleteForGood(file: DriveFile): Promise<void> {
   await expect.poll(() => service.store.uploads.isKnownContent(file.sha)).toBe(false);
 }
 
-const takesRoom = ({ sha }: DriveFile) =>
-  existsSync(new BlobStore(`${service.dataFolder}/blobs`).path(sha));
+const takesRoom = ({ sha }: DriveFile) => existsSync(service.contentPath(sha));
 
-it('sends an archive whole whose files are deleted for good on the way', async () => {
-  const large = service.addFile(mira.mainFolder, 'large', Buffer.alloc(64 << 20));
-  const last = service.addFile(mira.mainFolder, 'last', Buffer.from('the last words'));
+/** An archive that is on its way, and the last file in it. */
+async function beginArchive(name: string) {
+  const large = service.addFile(mira.mainFolder, `large ${name}`, Buffer.alloc(64 << 20));
+  const last = service.addFile(mira.mainFolder, name, Buffer.from('the last words'));
   const { download_url, cookie_name, cookie_value } = await mira.command(
     'DiskFilePackageDownload',
     { pdir_list: [{ file_list: [{ file_id: large.key }, { file_id: last.key }] }] },
@@ -29,6 +29,11 @@ it('sends an archive whole whose files are deleted for good on the way', async (
   const headers = { cookie: `${cookie_name}=${cookie_value}` };
   const reader = (await fetch(download_url!, { headers })).body!.getReader();
   await reader.read();
+  return { reader, last };
+}
+
+it('sends an archive whole whose files are deleted for good on the way', async () => {
+  const { reader, last } = await beginArchive('whole');
   await deleteForGood(last);
   let end = Buffer.alloc(0);
   for (let part = await reader.read(); !part.done; part = await reader.read())
@@ -37,8 +42,46 @@ it('sends an archive whole whose files are deleted for good on the way', async (
   await expect.poll(() => takesRoom(last)).toBe(false);
 });
 
-it('unpacks an archive that is deleted for good before its turn', async () => {
-  const archive = service.addFile(mira.mainFolder, 'a.zip', packed('zip', { 'a.txt': 'a' }));
+it('frees the disk after an archive that was broken off, although nothing can be committed', async () => {
+  const { reader, last } = await beginArchive('broken off');
+  await deleteForGood(last);
+  const commit = vi.spyOn(service.store.database, 'transaction').mockImplementation(() => {
+    throw new Error('disk I/O error');
+  });
+  onTestFinished(() => commit.mockRestore());
+  expect(takesRoom(last)).toBe(true);
+  await reader.cancel();
+  await expect.poll(() => takesRoom(last)).toBe(false);
+});
+
+it.each([
+  [
+    'unpacks',
+    'a.zip',
+    () => packed('zip', { 'a.txt': 'a' }),
+    async ({ key }: DriveFile) => {
+      const { task_id } = await mira.command('FilePreviewCompressedFileDecompress', {
+        src_file_id: key,
+        dst_pdir_key: mira.mainFolder,
+      });
+      const status = () => service.store.tasks.byId(Number(task_id))!.status;
+      await expect.poll(status, { timeout: 30_000 }).not.toBe('open');
+      return status();
+    },
+    'done',
+  ],
+  [
+    'shows',
+    'words.txt',
+    () => Buffer.from('the words'),
+    async ({ key }: DriveFile) => {
+      const headers = { cookie: await browserCookie(service, mira) };
+      return (await fetch(`${service.address}/trans?fileId=${key}`, { headers })).text();
+    },
+    'the words',
+  ],
+])('%s %s that is deleted for good before its turn', async (_, name, make, ask, answer) => {
+  const file = service.addFile(mira.mainFolder, name, make());
   const { read } = Readers.prototype;
   let letRead = () => {};
   const turn = new Promise<void>((resolve) => (letRead = resolve));
@@ -49,15 +92,11 @@ it('unpacks an archive that is deleted for good before its turn', async () => {
     await turn;
     return read.apply(this, order);
   } as typeof read);
-  const { task_id } = await mira.command('FilePreviewCompressedFileDecompress', {
-    src_file_id: archive.key,
-    dst_pdir_key: mira.mainFolder,
-  });
+  onTestFinished(() => reading.mockRestore());
+  const answered = ask(file);
   await expect.poll(() => reading.mock.calls.length).toBe(1);
-  await deleteForGood(archive);
+  await deleteForGood(file);
   letRead();
-  const status = () => service.store.tasks.byId(Number(task_id))!.status;
-  await expect.poll(status, { timeout: 30_000 }).not.toBe('open');
-  expect(status()).toBe('done');
-  await expect.poll(() => takesRoom(archive)).toBe(false);
+  expect(await answered).toContain(answer);
+  await expect.poll(() => takesRoom(file)).toBe(false);
 });

@@ -35,7 +35,7 @@ const REST_OF_SWEEP = 20;
 /** File contents: how they come in, where they lie, and how they go out. */
 export function startTransfer(core: ServiceCore): ServicePart & { uploads: UploadRoad } {
   const { store, keys, blobs, dataFolder } = core;
-  const thumbnails = new Thumbnails(join(dataFolder, 'thumbnails'), core.readers);
+  const thumbnails = new Thumbnails(join(dataFolder, 'thumbnails'), blobs, core.readers);
   const uploads = new UploadRoad(core, blobs);
   const ahead = new ContentsAhead(core);
   const enclosed = new EnclosedContents(store, blobs, ahead);

@@ -53,7 +53,7 @@ export class Intake {
     const details = await this.detailsOf(actor, file, modified);
     const facts = { size: found.size, sha, modified, details };
     const upload = await commits.run(() => this.announce(actor, file, facts));
-    const letGo = this.blobs.hold(sha);
+    const { letGo } = this.blobs.hold(sha);
     try {
       await chmod(file.path, 0o600);
       await this.blobs.adopt(file.path, sha);

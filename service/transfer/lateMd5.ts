@@ -15,8 +15,8 @@ export class LateMd5 {
     const { store, blobs, log } = this.core;
     if (this.underWay.has(sha) || store.uploads.contentDigest(sha) !== '') return;
     this.underWay.add(sha);
-    this.digests
-      .digestWhole(blobs.path(sha), 'md5')
+    blobs
+      .read(sha, (path) => this.digests.digestWhole(path, 'md5'))
       .then((md5) => store.uploads.setContentDigest(sha, md5))
       .catch((error: Error) => log(`A content can't be digested: ${error.message}`))
       .finally(() => this.underWay.delete(sha));

@@ -1,10 +1,8 @@
 import { hash } from 'node:crypto';
 import { readFileSync, rmSync, writeFileSync } from 'node:fs';
-import { join } from 'node:path';
 import { expect, it } from 'vitest';
 import { resultCodes, type DiskFileUploadMsgReq } from '@protocol';
 import { browserCookie, post, type CommandError, type TestUser } from '../testing';
-import { BlobStore } from './blobStore';
 import { mira, sendBlock, service, sha1 } from './testing';
 
 const start = `
@@ -84,7 +82,7 @@ it.each(Object.entries(roads))(
   'keeps a whole content from another of its SHA-1 that comes %s, and mends a damaged one',
   async (name, bring) => {
     await roads['with its announcement'](mira, first);
-    const path = new BlobStore(join(service.dataFolder, 'blobs')).path(file_sha);
+    const path = service.contentPath(file_sha);
     const other = await service.addUser(name.replaceAll(' ', '-'));
     expect(await bring(other, second)).toBe(resultCodes.contentTaken);
     expect(readFileSync(path)).toEqual(first);
@@ -97,7 +95,7 @@ it.each(Object.entries(roads))(
 
 it('keeps the first of two that come at once', async () => {
   const [one, other] = [await service.addUser('one'), await service.addUser('other')];
-  rmSync(new BlobStore(join(service.dataFolder, 'blobs')).path(file_sha), { force: true });
+  rmSync(service.contentPath(file_sha), { force: true });
   const codes = await Promise.all([
     roads['in one block'](one, first),
     roads['with its announcement'](other, second),

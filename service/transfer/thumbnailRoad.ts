@@ -25,17 +25,17 @@ export class ThumbnailRoad {
     const asked = Number(sizeInPath || url.searchParams.get('size') || 0);
     const mayTake = own ?? this.core.keys.read(key, 'content');
     const wanted = mayTake ? asked : asked || Infinity;
-    const original = this.blobs.path(file.sha);
     const { name, sha } = file;
     const manner = { isShown: true, mayBeKept: own !== undefined };
     if (wanted === 0) {
-      await sendContent(request, response, { path: original, name, sha, ...manner });
-      return;
+      return this.blobs.read(sha, (path) =>
+        sendContent(request, response, { path, name, sha, ...manner }),
+      );
     }
     const size = thumbnailSizes.find((each) => each >= wanted) ?? thumbnailSizes.at(-1)!;
     const { owner } = this.core.store.spaces.byId(file.space)!;
     const asker = signed ? askerOf(signed.caller.uin, request) : owner;
-    const path = await this.thumbnails.get(asker, { ...file, path: original }, size);
+    const path = await this.thumbnails.get(asker, sha, size);
     if (!path) {
       this.core.store.libraries.noteUnreadable(sha);
       throw new HttpError(404, 'There is no small picture of this file');

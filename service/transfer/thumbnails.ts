@@ -7,6 +7,7 @@ import { freshFolder } from '../freshFolder';
 import { HttpError } from '../http/bodies';
 import { Unreadable, type Readers } from '../readers';
 import { newKey } from '../store/keys';
+import type { BlobStore } from './blobStore';
 import { lacksDiskRoom } from './diskRoom';
 
 export const thumbnailSizes = [64, 128, 256, 750] as const;
@@ -14,11 +15,6 @@ export const thumbnailSizes = [64, 128, 256, 750] as const;
 const PATIENCE = 2000;
 /** On a busy machine a sound picture takes too much time as well. */
 const MOST_TRIES = 3;
-
-interface Content {
-  path: string;
-  sha: string;
-}
 
 interface Making {
   picture: Promise<string | undefined>;
@@ -35,14 +31,15 @@ export class Thumbnails {
 
   constructor(
     private readonly folder: string,
+    private readonly blobs: Pick<BlobStore, 'read'>,
     private readonly readers: Pick<Readers, 'read'>,
   ) {
     this.unfinished = freshFolder(folder, 'unfinished');
   }
 
   /** Path of a WebP picture that fits into a square of this size; nothing when none can be made. */
-  async get(asker: Asker, content: Content, size: number): Promise<string | undefined> {
-    const path = join(this.folder, `${content.sha}-${size}.webp`);
+  async get(asker: Asker, sha: string, size: number): Promise<string | undefined> {
+    const path = join(this.folder, `${sha}-${size}.webp`);
     const isThere = await access(path).then(
       () => true,
       () => false,
@@ -53,10 +50,10 @@ export class Thumbnails {
       const late = wait(PATIENCE, undefined, { ref: false });
       const end = await Promise.race([first.picture.then((picture) => ({ picture })), late]);
       // The other one may have asked for much before.
-      return end ? end.picture : this.make(asker, content, size, path, first.isMade);
+      return end ? end.picture : this.make(asker, sha, size, path, first.isMade);
     }
     const isMade = new AbortController();
-    const picture = this.make(asker, content, size, path, isMade);
+    const picture = this.make(asker, sha, size, path, isMade);
     this.making.set(path, { picture, isMade });
     return picture.finally(() => this.making.delete(path));
   }
@@ -70,7 +67,7 @@ export class Thumbnails {
 
   private async make(
     asker: Asker,
-    { path: source, sha }: Content,
+    sha: string,
     size: number,
     path: string,
     isMade: AbortController,
@@ -79,7 +76,9 @@ export class Thumbnails {
     if (tries >= MOST_TRIES) return undefined;
     const wish = { asker, signal: isMade.signal };
     try {
-      const small = await this.readers.read(wish, 'smallPicture', source, size);
+      const small = await this.blobs.read(sha, (source) =>
+        this.readers.read(wish, 'smallPicture', source, size),
+      );
       if (lacksDiskRoom(this.folder, small.length)) throw new HttpError(507, 'The disk is full');
       const unfinished = join(this.unfinished, newKey());
       await writeFile(unfinished, small, { mode: 0o600 });

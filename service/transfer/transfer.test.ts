@@ -349,8 +349,7 @@ it('removes many contents a few at a time, so that nobody waits for the disk', a
   const files = Array.from({ length: 200 }, (_, index) =>
     service.addFile(mira.mainFolder, `${index}`, Buffer.from(`content ${index}`)),
   );
-  const blobs = new BlobStore(join(service.dataFolder, 'blobs'));
-  const left = () => files.filter(({ sha }) => existsSync(blobs.path(sha))).length;
+  const left = () => files.filter(({ sha }) => existsSync(service.contentPath(sha))).length;
   const file_list = files.map(({ key }) => ({ file_id: key }));
   let atOnce = 0;
   let most = 0;
@@ -362,7 +361,7 @@ it('removes many contents a few at a time, so that nobody waits for the disk', a
   ) {
     if (atOnce === 0) setImmediate(() => (atOnce = 0));
     most = Math.max(most, (atOnce += 1));
-    rmSync(this.path(sha));
+    rmSync(service.contentPath(sha));
   });
   await mira.command('DiskDirFileBatchDelete', { file_list });
   await mira.command('DiskRecycleClear', {});

@@ -164,7 +164,7 @@ export class UploadRoad {
       return refused(code);
     };
     if (sha !== upload.sha) return giveUp(resultCodes.uploadMismatch);
-    const letGo = this.blobs.hold(sha);
+    const { letGo } = this.blobs.hold(sha);
     try {
       await this.blobs.adopt(path, sha);
       IncomingFile.remove(path);

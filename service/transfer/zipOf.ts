@@ -4,7 +4,7 @@ import { ZipFile } from 'yazl';
 import type { Asker } from '../asker';
 import { may, mayStillRead } from '../commands/access';
 import type { Actor } from '../commands/command';
-import { PART_LENGTH, readInTurns } from '../commands/longAnswer';
+import { inTurns, PART_LENGTH, readInTurns } from '../commands/longAnswer';
 import { FairTurns } from '../fairTurns';
 import { HttpError } from '../http/bodies';
 import { HeldMemory } from '../http/heldMemory';
@@ -13,7 +13,7 @@ import type { Steps } from '../store/commits';
 import type { DriveFile } from '../store/files';
 import type { Folder } from '../store/folders';
 import { freeFolderName, freeName } from '../store/names';
-import type { BlobStore } from './blobStore';
+import type { BlobStore, Held } from './blobStore';
 
 /** While their items are looked up. */
 const turns = new FairTurns(3);
@@ -37,13 +37,13 @@ export function zipOf(
   const output = archive.outputStream as Readable;
   const fail = (error: Error) => output.destroy(error);
   const leaving = new AbortController();
-  const holds: (() => void)[] = [];
+  const contents: Held[] = [];
   let reading: ReadStream | undefined;
   archive.on('error', fail);
   output.on('close', () => {
     reading?.destroy();
     leaving.abort();
-    actor.store.commits.begin(letGoOf(holds));
+    void inTurns(letGoOf(contents));
   });
 
   // Stored, not squeezed: most large files are squeezed already, and the archive comes faster.
@@ -51,13 +51,14 @@ export function zipOf(
     if (output.destroyed) return;
     const { sha, size, modified } = file;
     held.add(output, ENTRY_SIZE);
-    holds.push(blobs.hold(sha));
+    const content = blobs.hold(sha);
+    contents.push(content);
     const options = { size, ...dated(modified), mode: 0o100644, compress: false };
     archive.addReadStreamLazy(path, options, (take) => {
       if (output.destroyed) return;
       if (!mayStillRead(actor, file))
         return fail(new HttpError(403, 'This address no longer holds'));
-      reading = createReadStream(blobs.path(sha)).on('error', fail);
+      reading = createReadStream(content.path).on('error', fail);
       take(null, reading);
     });
   };
@@ -100,9 +101,13 @@ export function zipOf(
   return output;
 }
 
-function* letGoOf(holds: (() => void)[]): Steps {
-  for (const letGo of holds) {
-    letGo();
+function* letGoOf(contents: Held[]): Steps {
+  for (const { letGo } of contents) {
+    try {
+      letGo();
+    } catch {
+      // The next start removes it.
+    }
     yield;
   }
 }

@@ -69,12 +69,9 @@ export async function showDocument(
     const isDrawn = extensionOf(name) === 'pdf' && request.headers['sec-fetch-dest'] === 'empty';
     if (visit.isOnlyShown && !isDrawn) return showNotice(visit, 403, '该文件只能查看');
     checkVersion(request, url, { version: sha });
-    return sendContent(request, response, {
-      path: core.blobs.path(sha),
-      name,
-      sha,
-      isShown: false,
-    });
+    return core.blobs.read(sha, (path) =>
+      sendContent(request, response, { path, name, sha, isShown: false }),
+    );
   }
   const content = `${url.search || '?'}&${CONTENT}&version=${sha}`;
   // Without the attribute "download", a page that comes in its place is shown, and not saved as the file.
@@ -118,8 +115,10 @@ async function markupOf(
   file: Document,
 ): Promise<LongMarkup | NotShown> {
   try {
-    return await markupFiles.made((target) =>
-      readers.read(asker, 'documentMarkup', target, blobs.path(file.sha), extensionOf(file.name)),
+    return await blobs.read(file.sha, (path) =>
+      markupFiles.made((target) =>
+        readers.read(asker, 'documentMarkup', target, path, extensionOf(file.name)),
+      ),
     );
   } catch (error) {
     if (error instanceof Unreadable) return 'unreadable';

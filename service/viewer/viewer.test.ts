@@ -1,6 +1,7 @@
 import { Document, Packer, Paragraph, TextRun } from 'docx';
 import { afterAll, beforeAll, expect, it } from 'vitest';
 import { presentation, wordDocument, workbook } from '@tests/samples/officeDocuments';
+import { slides } from '../seed/contents';
 import { browserCookie, startTestService, type TestService, type TestUser } from '../testing';
 
 let service: TestService;
@@ -25,6 +26,7 @@ it.each([
   ],
   ['a.xlsx', workbook, /预算.*>0\.3<.*>2026-03-08<.*备注.*第二张表/s],
   ['a.pptx', presentation, /<td>乙.*data:image\/jpeg;base64,\/9j.*第2页.*第9页.*第10页.*第11页/s],
+  ['titles.pptx', () => slides({ 标题: ['正文'] }), /<h2>标题<.*<p>正文</s],
   ['utf16.txt', () => Buffer.from('\ufeff<script>中文', 'utf16le'), /&#60;script&#62;中文/],
   ['broken.docx', () => Buffer.from('PK'), /无法预览/],
   ['old.doc', () => Buffer.from([0xd0, 0xcf, 0x11, 0xe0, 0]), /无法预览/],

@@ -144,7 +144,7 @@ async function prepare(slowHost: string) {
 const times = <Result>(count: number, work: (number: number) => Result): Result[] =>
   Array.from({ length: count }, (_, number) => work(number));
 
-const code = new URLSearchParams({ data: 'x'.repeat(1000), size: '10' });
+const code = new URLSearchParams({ data: 'x'.repeat(320), size: '10' });
 
 function guess(address: string, number: number) {
   const body = JSON.stringify({ account: `nobody${number}`, password: 'password' });

@@ -20,12 +20,9 @@ export async function sendItems(visit: LinkVisit, key: string): Promise<void> {
   if (only && isFile(only)) {
     const { name, sha } = only;
     checkVersion(request, url, only);
-    return sendContent(request, response, {
-      path: core.blobs.path(sha),
-      name,
-      sha,
-      isShown: false,
-    });
+    return core.blobs.read(sha, (path) =>
+      sendContent(request, response, { path, name, sha, isShown: false }),
+    );
   }
   const archive = zipOf(askerOf(guest.caller.uin, request), guest, core.blobs, {
     folders: items.filter((item) => !isFile(item)).map((item) => item.key),

@@ -41,7 +41,7 @@ function slide(parts: Parts, name: string, number: number): Markup {
 
 function texts(shape: string): Markup {
   const lines = wordsOf(shape).split('\n').filter(Boolean);
-  const isTitle = /<p:ph [^>]*type="(title|ctrTitle)"/.test(shape);
+  const isTitle = /<p:ph\s[^>]*type="(title|ctrTitle)"/.test(shape);
   return join(lines.map((line) => (isTitle ? html`<h2>${line}</h2>` : html`<p>${line}</p>`)));
 }
 
