@@ -58,8 +58,8 @@ export class FileTask extends zvTask {
   /** Counts the states that were left: work begun in an earlier one has no say any more. */
   private turn_ = 0;
   private fileDelete_ = false;
-  /** When the user has tried it again since it failed. */
-  private retried_ = 0;
+  /** When the user has tried it, at first or again. Nothing once it has failed or found its place. */
+  private retried_: number | undefined;
 
   constructor(
     private readonly engine_: UploadEngine,
@@ -70,7 +70,7 @@ export class FileTask extends zvTask {
     this.fileNode_ = fileNode;
     this.file_exist_option = fileNode._choice === 'replace' ? REPLACE_EXISTING : KEEP_BOTH;
     this.tmpFileId_ = restored?.tmpFileId;
-    if (restored?.isRetried) this.retried_ = Date.now();
+    if (restored?.isRetried ?? true) this.retried_ = performance.now();
   }
 
   getFileNode(): LocalFileNode {
@@ -95,7 +95,7 @@ export class FileTask extends zvTask {
   }
 
   isRetried(): boolean {
-    return this.retried_ > 0;
+    return this.retried_ !== undefined;
   }
 
   getFileSha1(): string[] | undefined {
@@ -128,9 +128,13 @@ export class FileTask extends zvTask {
     return this.hasMissedReplaced() && this.uploadInfo_?.filename !== this.getName();
   }
 
-  /** The local file is a snapshot, to be removed when the task is done or destroyed. */
+  /**
+   * The local file is a snapshot, to be removed when the task is done or destroyed. What was edited on this
+   * computer finds another place by itself.
+   */
   setFileDelete(isSnapshot: boolean): void {
     this.fileDelete_ = isSnapshot;
+    if (isSnapshot) this.retried_ = undefined;
   }
 
   deletesFile(): boolean {
@@ -163,8 +167,8 @@ export class FileTask extends zvTask {
   }
 
   protected override enterState(state: TaskState, oldState: TaskState): void {
-    if (state === TaskState.FAIL) this.retried_ = 0;
-    else if (oldState === TaskState.FAIL) this.retried_ = Date.now();
+    if (state === TaskState.FAIL) this.retried_ = undefined;
+    else if (oldState === TaskState.FAIL) this.retried_ = performance.now();
     const isGivenUp = state === TaskState.PAUSE || state === TaskState.STOP;
     if (isGivenUp) this.withdraw_(oldState);
     if (state === TaskState.PENDING) void this.handlePending_();
@@ -300,19 +304,15 @@ export class FileTask extends zvTask {
     this.resolve();
   }
 
-  /** Its folder may be deleted elsewhere. In an uploaded folder that is for this one to mend. */
+  /** Its folder may be deleted elsewhere. An uploaded folder mends that itself. */
   private async askInPlace_(isOver: () => boolean): ReturnType<typeof this.ask_> {
     try {
       return await this.ask_();
     } catch (failure) {
-      // What was edited on this computer finds another place by itself.
-      const isEditedCopy = this.fileDelete_ && !this.retried_;
-      const isGone = toErrorInfo(failure).ret === resultCodes.folderGone;
-      if (!isGone || isEditedCopy || isOver()) throw failure;
-      if (this.getParent() instanceof FolderTask) {
-        noteGone(this, failure);
-        throw failure;
-      }
+      if (toErrorInfo(failure).ret !== resultCodes.folderGone || isOver()) throw failure;
+      const isInFolder = this.getParent() instanceof FolderTask;
+      if (isInFolder) noteGone(this, failure);
+      if (isInFolder || !this.isRetried()) throw failure;
       await remakeDestination(this.engine_, this, failure);
       // A small one would arrive though it was cancelled.
       if (isOver()) throw failure;
@@ -330,6 +330,7 @@ export class FileTask extends zvTask {
     const info = toUploadInfo(answer, list, blockSize);
     this.uploadInfo_ = info;
     this.tmpFileId_ = info.fileId;
+    this.retried_ = undefined;
     this.engine_.lastUploadBlockSize = info.blockSize;
     if (info.fileExist && !isNote) this.complete();
     else if (this.isStop()) this.deleteTempFile_();

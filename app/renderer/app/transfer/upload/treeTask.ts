@@ -39,7 +39,8 @@ export class TreeTask extends FolderTask {
     private readonly engine_: UploadEngine,
     private readonly placement_: TreeTaskOptions,
   ) {
-    super(place(placement_));
+    // What the user has just given may need its destination made again, as at a retry.
+    super({ isRetried: true, ...place(placement_) });
     this.fileNode_ = placement_.fileNode;
     this.choices_ = placement_.restored?.choices;
     this.$on('subTaskChange', (child) => {
@@ -188,7 +189,8 @@ export class TreeTask extends FolderTask {
     } catch (failure) {
       const { ret } = toErrorInfo(failure);
       this.hasNoPlace_ = this.getParent() instanceof TreeTask && meansNoFolder(ret);
-      if (this.hasNoPlace_ || ret !== resultCodes.folderGone) throw failure;
+      const mayRemake = this.isRetried_ && !this.hasNoPlace_;
+      if (!mayRemake || ret !== resultCodes.folderGone) throw failure;
       await remakeDestination(this.engine_, this, failure);
       await createFolder(this.engine_, this, this.fileNode_);
     }
