@@ -17,7 +17,7 @@ import { preUploadItem } from './preUploadItem';
 import { forgetReading, readAhead, takeReading } from './readAhead';
 import { recordFileTask } from './records';
 import type { PreUploadItem, UploadEngine } from './uploadEngine';
-import { fileFacts, fromNoteAnswer, toUploadInfo, type FileUploadInfo } from './uploadInfo';
+import { fromNoteAnswer, toUploadInfo, type FileUploadInfo } from './uploadInfo';
 import type { UploadProcessor } from './uploadRegistry';
 
 const REPLACE_EXISTING = 3;
@@ -103,24 +103,16 @@ export class FileTask extends zvTask {
   }
 
   getPreUploadInfo(): { common_upload_rsp: FileItem } | null {
-    const info = this.uploadInfo_;
-    if (!info) return null;
-    return {
-      common_upload_rsp: {
-        filename: info.filename,
-        file_id: info.fileId,
-        file_ctime: info.fileCtime,
-        file_mtime: info.fileMtime,
-        file_version: info.fileVersion,
-        file_size: this.size_,
-      },
-    };
+    if (!this.uploadInfo_) return null;
+    const { filename, file_id, file_ctime, file_mtime, file_version } = this.uploadInfo_;
+    const file = { filename, file_id, file_ctime, file_mtime, file_version, file_size: this.size_ };
+    return { common_upload_rsp: file };
   }
 
   /** Of a file that has arrived: the one that it was to replace had been changed or deleted elsewhere. */
   hasMissedReplaced(): boolean {
     const replaced = this.replacesExisting() && this.fileNode_.getReplaced()?.file_id;
-    return Boolean(replaced) && this.uploadInfo_?.fileId !== replaced;
+    return Boolean(replaced) && this.uploadInfo_?.file_id !== replaced;
   }
 
   /** Both are there. Where the other is gone it has its own name. */
@@ -296,7 +288,7 @@ export class FileTask extends zvTask {
     );
     this.asked_ = asking.catch(() => undefined);
     const { info, note } = await asking;
-    if (isOver() || (info.fileExist && !note)) return;
+    if (isOver() || (info.file_exist && !note)) return;
     if (info.blockSize !== this.fileSha1_!.blockSize) {
       info.fileSha1 = (await this.calcSHA_(info.blockSize)).list;
     }
@@ -329,10 +321,10 @@ export class FileTask extends zvTask {
     const answer = isNote ? fromNoteAnswer(note) : await this.askForPlace_(item);
     const info = toUploadInfo(answer, list, blockSize);
     this.uploadInfo_ = info;
-    this.tmpFileId_ = info.fileId;
+    this.tmpFileId_ = info.file_id;
     this.retried_ = undefined;
     this.engine_.lastUploadBlockSize = info.blockSize;
-    if (info.fileExist && !isNote) this.complete();
+    if (info.file_exist && !isNote) this.complete();
     else if (this.isStop()) this.deleteTempFile_();
     return { info, note };
   }
@@ -353,7 +345,7 @@ export class FileTask extends zvTask {
 
   private handleRunning_(): void {
     const info = this.uploadInfo_!;
-    if (info.fileExist) return this.resolve();
+    if (info.file_exist) return this.resolve();
     const { jobs } = this.engine_;
     const turn = this.turn_;
     this.upload_ = jobs.createUpload(this.id_, this.getFilePath_(), info, (event) => {
@@ -389,14 +381,14 @@ export class FileTask extends zvTask {
 
   /** Only at the end is it sure which file it has become. */
   private learnEnd_(file: UploadRsp | undefined): void {
-    if (file?.file_id && this.uploadInfo_) Object.assign(this.uploadInfo_, fileFacts(file));
+    if (file?.file_id && this.uploadInfo_) Object.assign(this.uploadInfo_, file);
   }
 
   private handleDone_(): void {
     this.processed_ = this.size_;
     this.completeTime_ ||= new Date();
-    this.tmpFileId_ = this.uploadInfo_?.fileId ?? this.tmpFileId_;
-    if (this.uploadInfo_?.folderKey) this.fileNode_.setPdirKey(this.uploadInfo_.folderKey);
+    this.tmpFileId_ = this.uploadInfo_?.file_id ?? this.tmpFileId_;
+    if (this.uploadInfo_?.pdir_key) this.fileNode_.setPdirKey(this.uploadInfo_.pdir_key);
     this.getProcessor_().handleUploadDone(this);
     this.placement_.finished?.(this.fileNode_);
     this.deleteLocalFile_();
