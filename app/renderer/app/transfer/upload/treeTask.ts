@@ -33,7 +33,7 @@ export class TreeTask extends FolderTask {
   /** What is to be left out or to replace something in it, as far as its children don't tell. */
   private choices_: StoredChoices | undefined;
   /** The folder that it was to be made in is gone, or closed to the user. */
-  private hasNoPlace_ = false;
+  hasNoPlace_ = false;
 
   constructor(
     private readonly engine_: UploadEngine,
@@ -162,11 +162,6 @@ export class TreeTask extends FolderTask {
     return all;
   }
 
-  /** Of a failed one. */
-  lacksFolder(): boolean {
-    return this.hasNoPlace_;
-  }
-
   private async readAgain_(): Promise<void> {
     const path = this.fileNode_.getRawPath();
     if (!path) return;
@@ -199,7 +194,7 @@ export class TreeTask extends FolderTask {
 
 function hasNoFolder(task: zvTask): boolean {
   if (!task.isFail()) return false;
-  return task instanceof TreeTask ? task.lacksFolder() : meansNoFolder(task.getErrorInfo().ret);
+  return task instanceof TreeTask ? task.hasNoPlace_ : meansNoFolder(task.getErrorInfo().ret);
 }
 
 const { folderGone, notAllowed, notInTeam, notInGroup } = resultCodes;
