@@ -1,28 +1,17 @@
 import type { DownloadDelegate } from '../api/download';
 
-type Callback<Name extends keyof DownloadDelegate> = Parameters<DownloadDelegate[Name]>[0];
+type Callbacks = { [Name in keyof DownloadDelegate]: Parameters<DownloadDelegate[Name]>[0] };
 
 /** Keeps the callbacks that the engine calls. */
 export class DownloadDelegateV8 implements DownloadDelegate {
-  readonly callbacks: { [Name in keyof DownloadDelegate]?: Callback<Name> } = {};
+  readonly callbacks: Partial<Callbacks> = {};
+  readonly getAPN = this.keeperOf('getAPN');
+  readonly traceLog = this.keeperOf('traceLog');
+  readonly downloadFinish = this.keeperOf('downloadFinish');
+  readonly downloadProgress = this.keeperOf('downloadProgress');
+  readonly downloadCancelled = this.keeperOf('downloadCancelled');
 
-  getAPN(callback: Callback<'getAPN'>): void {
-    this.callbacks.getAPN = callback;
-  }
-
-  traceLog(callback: Callback<'traceLog'>): void {
-    this.callbacks.traceLog = callback;
-  }
-
-  downloadFinish(callback: Callback<'downloadFinish'>): void {
-    this.callbacks.downloadFinish = callback;
-  }
-
-  downloadProgress(callback: Callback<'downloadProgress'>): void {
-    this.callbacks.downloadProgress = callback;
-  }
-
-  downloadCancelled(callback: Callback<'downloadCancelled'>): void {
-    this.callbacks.downloadCancelled = callback;
+  private keeperOf<Name extends keyof Callbacks>(name: Name) {
+    return (callback: Callbacks[Name]): void => void (this.callbacks[name] = callback);
   }
 }

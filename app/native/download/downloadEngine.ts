@@ -56,7 +56,7 @@ export class DownloadSDKV8 implements DownloadEngine {
 
   createDownloadTask(
     _uin: number,
-    fileSize: number,
+    size: number,
     name: string,
     folder: string,
     _handle: string,
@@ -67,23 +67,12 @@ export class DownloadSDKV8 implements DownloadEngine {
     _highPriority: boolean,
     channels: number,
     _blockSize: number,
-    cookie: { Cookie: string },
+    { Cookie: cookie }: { Cookie: string },
     modified?: number,
     replaces = false,
   ): DownloadOrder {
     const sha1 = (fileSha1 ?? '').toLowerCase();
-    return {
-      folder,
-      name,
-      size: fileSize,
-      sha1,
-      url,
-      ip,
-      channels,
-      cookie: cookie.Cookie,
-      modified,
-      replaces,
-    };
+    return { folder, name, size, sha1, url, ip, channels, cookie, modified, replaces };
   }
 
   startTask(order: DownloadOrder): void {

@@ -44,17 +44,15 @@ export class PartialFile {
 
   static open(target: string, sha1: string, size: number): PartialFile {
     return orCannotWrite(() => {
-      const state = readState(target);
-      if (state && state.sha1 === sha1 && state.size === size) {
-        const descriptor = openOwn(dataPath(target));
-        const file = new PartialFile(target, sha1, size, descriptor, new ByteRanges(state.done));
-        file.generation = state.generation;
-        return file;
+      const state = readState({ target, sha1, size });
+      if (!state) {
+        discardPartialFile(target);
+        for (const path of statePaths(target)) writeFileSync(path, '', { flag: 'wx' });
       }
-      discardPartialFile(target);
-      for (const path of statePaths(target)) writeFileSync(path, '', { flag: 'wx' });
-      const descriptor = createAnew(dataPath(target));
-      return new PartialFile(target, sha1, size, descriptor, new ByteRanges());
+      const descriptor = (state ? openOwn : openNew)(dataPath(target));
+      const file = new PartialFile(target, sha1, size, descriptor, new ByteRanges(state?.done));
+      file.generation = state?.generation ?? 0;
+      return file;
     });
   }
 

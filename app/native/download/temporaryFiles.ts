@@ -18,11 +18,11 @@ export const dataPath = (target: string) => `${target}.zvdl`;
 export const statePaths = (target: string) => [`${target}.zvcfg`, `${target}v1.zvcfg`];
 
 /** What lies at a target and beside it, for whoever chooses a name for this content. */
-export function lookAtTarget({ target, sha1, size }: LookOrder): TargetFacts {
+export function lookAtTarget(order: LookOrder): TargetFacts {
+  const { target } = order;
   const existing = kindOf(target);
   if (![dataPath(target), ...statePaths(target)].some(kindOf)) return { existing };
-  const state = readState(target);
-  return { existing, leftovers: state?.sha1 === sha1 && state.size === size ? 'same' : 'other' };
+  return { existing, leftovers: readState(order) ? 'same' : 'other' };
 }
 
 /** Links count as files: they are replaced, not what they lead to. */
@@ -39,13 +39,14 @@ export function discardPartialFile(target: string): void {
   for (const path of [dataPath(target), ...statePaths(target)]) rmSync(path, { force: true });
 }
 
-export function readState(target: string): State | undefined {
+/** From where a download of this very content goes on. */
+export function readState({ target, sha1, size }: LookOrder): State | undefined {
   const found = statePaths(target).flatMap((path) => readStateFile(path) ?? []);
   const newest = found.sort((one, other) => other.generation - one.generation).at(0);
-  const end = newest?.done.at(-1)?.[1] ?? 0;
-  return (readOwn(dataPath(target), (data) => fstatSync(data).size) ?? -1) >= end
-    ? newest
-    : undefined;
+  if (newest?.sha1 !== sha1 || newest.size !== size) return undefined;
+  const end = newest.done.at(-1)?.[1] ?? 0;
+  const length = readOwn(dataPath(target), (data) => fstatSync(data).size) ?? -1;
+  return length >= end ? newest : undefined;
 }
 
 function readStateFile(path: string): State | undefined {

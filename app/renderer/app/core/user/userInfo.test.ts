@@ -192,7 +192,13 @@ it.each([
 it('tells once that the account is as usual, by however many signs the user comes back', async () => {
   store.commit('userInfo/saveUserInfo', { ...record, space_clean_info: { user_status: 1 } });
   answer = async () => ({ ...record, space_clean_info: { user_status: 0 } });
-  const comeBack = () => store.dispatch('userInfo/updateCleanInfo');
-  await Promise.all([comeBack(), comeBack()]);
+  await Promise.all([
+    store.dispatch('userInfo/updateCleanInfo'),
+    store.dispatch('userInfo/updateCleanInfo'),
+    // The click that brings the window to the front.
+    store.dispatch('userInfo/showSpaceDialog', { isShow: true, isRefresh: true }),
+    store.dispatch('userInfo/showRestriction'),
+  ]);
   expect(windowDialogs.toast.ok).toHaveBeenCalledOnce();
+  expect(windowDialogs.cleanNotice).not.toHaveBeenCalled();
 });

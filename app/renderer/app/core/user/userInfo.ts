@@ -246,11 +246,7 @@ export const userInfoModule = defineModule({
     },
     async updateCleanInfo({ state }) {
       if (state.space_clean_info?.user_status !== OVER_SPACE) return;
-      // Whoever comes back shows it by several signs, and hears once what has become of the account.
-      renewing ??= ignoreFailure(this.dispatch('renewStatus')).finally(
-        () => (renewing = undefined),
-      );
-      await renewing;
+      await ignoreFailure(this.dispatch('renewStatus'));
     },
     /** A request was refused because the account is over its space: says where that stands now. */
     async showRestriction({ state }) {
@@ -263,16 +259,23 @@ export const userInfoModule = defineModule({
       if (state.space_clean_info?.user_status !== OVER_SPACE) return;
       await this.dispatch('showSpaceDialog', { isShow: true, isFromActionForbidden: true });
     },
-    /** Asks for the record of a restricted account. Unless it still has to be cleaned up, the user hears what it is now. */
+    /**
+     * Asks for the record of a restricted account. Unless it still has to be cleaned up, the user hears what it is
+     * now: once, though a click that brings them back asks in more than one way.
+     */
     async renewStatus({ state, commit }): Promise<void> {
-      commit('saveUserInfo', await drive().fetchUserInfo());
-      const cleaning = state.space_clean_info;
-      if (cleaning?.user_status === OVER_SPACE) return;
-      if (cleaning?.user_status === FROZEN) return this.dispatch('showFrozenDialog', cleaning);
-      if (cleaning?.user_status !== RESET) windowDialogs.toast.ok('账号已恢复正常');
-      else await this.dispatch('showResetDialog', { isShow: false, isCloseTips: false });
-      // The views load what was refused.
-      tellServiceBack();
+      const renew = async () => {
+        commit('saveUserInfo', await drive().fetchUserInfo());
+        const cleaning = state.space_clean_info;
+        if (cleaning?.user_status === OVER_SPACE) return;
+        if (cleaning?.user_status === FROZEN) return this.dispatch('showFrozenDialog', cleaning);
+        if (cleaning?.user_status !== RESET) windowDialogs.toast.ok('账号已恢复正常');
+        else await this.dispatch('showResetDialog', { isShow: false, isCloseTips: false });
+        // The views load what was refused.
+        tellServiceBack();
+      };
+      renewing ??= renew().finally(() => (renewing = undefined));
+      await renewing;
     },
     showResetDialog({ commit }, options: { isShow: boolean; isCloseTips?: boolean }) {
       const { isShow, isCloseTips } = options;
@@ -364,7 +367,7 @@ function makeState(): UserInfoState {
 }
 
 let nextTry: ReturnType<typeof setTimeout> | undefined;
-let renewing: Promise<unknown> | undefined;
+let renewing: Promise<void> | undefined;
 let endNotice = () => {};
 
 /** Tells why there is no record, until it comes or another reason takes this one's place. */

@@ -12,14 +12,9 @@ export interface ShareProtocolInfo extends ShareProtocol {
 /** `content` is what has come down: a file's SHA-1, or a `folderContent`. The cloud may hold another by now. */
 export type Finished = (node: FileNode, content: string) => void;
 
-/** What lies in a folder at any depth. */
-export interface FolderTotals {
-  files: number;
-  folders: number;
-  bytes: number;
-}
-
-export function folderContent({ files, folders, bytes }: FolderTotals): string {
+/** Of all that lies in a folder at any depth. */
+export function folderContent(totals: Record<'files' | 'folders' | 'bytes', number>): string {
+  const { files, folders, bytes } = totals;
   return `${files} files, ${folders} folders, ${bytes} bytes`;
 }
 

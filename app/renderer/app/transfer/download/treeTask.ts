@@ -15,7 +15,6 @@ import {
   folderContent,
   taskOptionsOf,
   type DownloadOptions,
-  type FolderTotals,
   type RecordedProgress,
 } from './downloadOptions';
 import { recordOf } from './downloadRecord';
@@ -251,14 +250,13 @@ export class TreeTask extends FolderTask {
   }
 
   protected override handleDone_(isWhole: boolean): void {
-    if (isWhole) this.options_.finished?.(this.getFileNode(), folderContent(this.totals_()));
-  }
-
-  private totals_(): FolderTotals {
+    const { finished } = this.options_;
+    if (!isWhole || !finished) return;
     const all = [...tasksIn(this.getSubTasks())];
     const files = all.filter((task) => task instanceof FileTask);
     const bytes = files.reduce((sum, file) => sum + file.getSize(), 0);
-    return { files: files.length, folders: all.length - files.length, bytes };
+    const folders = all.length - files.length;
+    finished(this.getFileNode(), folderContent({ files: files.length, folders, bytes }));
   }
 
   private *waitingFiles_(): Iterable<FileNode> {

@@ -7,6 +7,7 @@ export interface ParentOptions extends Omit<TaskOptions, 'type'> {
   /** A child was taken out before it was done. */
   hasLostSubTask?: boolean;
   isPartial?: boolean;
+  isRetried?: boolean;
 }
 
 /** A folder or a group: its children run in a queue of its own, whose state and figures are its. */
@@ -15,7 +16,7 @@ export abstract class ParentTask extends zvTask {
   /** Something in it was skipped or taken out, however deep. */
   isPartial_: boolean;
   /** The user has tried it, or items in it, again since it failed. Each kind says for how long that counts. */
-  protected isRetried_ = false;
+  isRetried_: boolean;
   readonly taskQueue_ = new zvTaskQueue();
   private childTasks_: zvTask[] = [];
 
@@ -23,6 +24,7 @@ export abstract class ParentTask extends zvTask {
     super(PARENT_GRAPH, { ...options, type: 'dir' });
     this.hasLostSubTask_ = options.hasLostSubTask ?? false;
     this.isPartial_ = options.isPartial ?? this.hasLostSubTask_;
+    this.isRetried_ = options.isRetried ?? false;
     this.taskQueue_.$on('statechange', (state) => this.followQueue_(state));
     this.taskQueue_.$on('refresh', () => this.reportProgress_());
     this.taskQueue_.$on('taskChange', (child) => this.reportSubTask_(child));

@@ -64,33 +64,23 @@ export abstract class zvTask extends Task {
   protected processed_: number;
   protected isCutOff_ = false;
   private recordKey_: string | undefined;
-  private readonly type_: TaskOptions['type'];
-  private readonly bizType_: TaskOptions['bizType'];
-  private readonly category_: string | undefined;
-  private readonly link_: ShareProtocol | undefined;
-  private readonly destPath_: string;
-  private readonly destPathText_: string;
   private errorInfo_: ErrorInfo;
   private batchInfo_: BatchInfo;
   private extraInfo_: ExtraInfo | undefined;
   private parentTask_: ParentTask | undefined;
 
-  constructor(graph: StateGraph, options: TaskOptions) {
-    super(graph, options.state);
-    const { batchId, batchTotal, batchIndex } = options;
-    this.recordKey_ = options.uniqueId;
-    this.name_ = options.name;
-    this.size_ = options.size ?? 0;
-    this.type_ = options.type;
-    this.bizType_ = options.bizType;
-    this.category_ = options.category;
-    this.link_ = options.link;
-    this.destPath_ = options.destPath ?? '';
-    this.destPathText_ = options.destPathText ?? '';
-    this.completeTime_ = options.completeTime ?? '';
-    this.errorInfo_ = options.errorInfo ?? {};
+  constructor(
+    graph: StateGraph,
+    private readonly given_: TaskOptions,
+  ) {
+    super(graph, given_.state);
+    this.recordKey_ = given_.uniqueId;
+    this.name_ = given_.name;
+    this.size_ = given_.size ?? 0;
+    this.completeTime_ = given_.completeTime ?? '';
+    this.errorInfo_ = given_.errorInfo ?? {};
     this.processed_ = this.isDone() ? this.size_ : 0;
-    this.batchInfo_ = { batchId, batchTotal, batchIndex };
+    this.batchInfo_ = given_;
   }
 
   /** The key of the task's record. Most children of a large tree are never asked for theirs. */
@@ -215,28 +205,28 @@ export abstract class zvTask extends Task {
   }
 
   getType(): TaskOptions['type'] {
-    return this.type_;
+    return this.given_.type;
   }
 
   getBizType(): TaskOptions['bizType'] {
-    return this.bizType_;
+    return this.given_.bizType;
   }
 
   getCategory(): string | undefined {
-    return this.category_;
+    return this.given_.category;
   }
 
   getLink(): ShareProtocol | undefined {
-    return this.link_;
+    return this.given_.link;
   }
 
   getDestPath(): string {
-    return this.destPath_;
+    return this.given_.destPath ?? '';
   }
 
   /** Of a download. */
   getSavePath(): string {
-    return this.destPath_;
+    return this.getDestPath();
   }
 
   getName(): string {
@@ -256,7 +246,7 @@ export abstract class zvTask extends Task {
   }
 
   getDestPathText(): string {
-    return this.destPathText_ || this.destPath_;
+    return this.given_.destPathText || this.getDestPath();
   }
 
   /** A fraction between 0 and 1. */

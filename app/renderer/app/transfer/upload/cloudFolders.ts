@@ -14,16 +14,16 @@ const gone = new WeakMap<FileNode, { key: string; at: number; failure: unknown }
 export function noteGone(task: UploadTask, failure: unknown): void {
   // Others may have made it again since the task asked.
   const key = task.getFileNode().getPdirKey();
-  gone.set(task.getDestDirNode(), { key, at: Date.now(), failure });
+  gone.set(task.getDestDirNode(), { key, at: performance.now(), failure });
 }
 
 /**
  * Throws what others have heard of the folder just now, and since that time. By themselves thousands would
  * take minutes to hear it.
  */
-export function checkNotGone(folder: FileNode, since: number): void {
+export function checkNotGone(folder: FileNode, since = 0): void {
   const known = gone.get(folder);
-  const isNew = known && known.at >= Math.max(since, Date.now() - TAKEN_FOR_GONE);
+  const isNew = known && known.at >= Math.max(since, performance.now() - TAKEN_FOR_GONE);
   if (isNew && known.key === folder.getId()) throw known.failure;
 }
 

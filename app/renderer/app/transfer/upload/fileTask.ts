@@ -17,7 +17,7 @@ import { preUploadItem } from './preUploadItem';
 import { forgetReading, readAhead, takeReading } from './readAhead';
 import { recordFileTask } from './records';
 import type { PreUploadItem, UploadEngine } from './uploadEngine';
-import { fileFacts, fromNoteAnswer, toUploadInfo, type FileUploadInfo } from './uploadInfo';
+import { fromNoteAnswer, toUploadInfo, type FileUploadInfo } from './uploadInfo';
 import type { UploadProcessor } from './uploadRegistry';
 
 const REPLACE_EXISTING = 3;
@@ -58,8 +58,8 @@ export class FileTask extends zvTask {
   /** Counts the states that were left: work begun in an earlier one has no say any more. */
   private turn_ = 0;
   private fileDelete_ = false;
-  /** When the user has tried it again since it failed. */
-  private retried_ = 0;
+  /** When the user has tried it, at first or again. Nothing once it has failed or found its place. */
+  private retried_: number | undefined;
 
   constructor(
     private readonly engine_: UploadEngine,
@@ -70,7 +70,7 @@ export class FileTask extends zvTask {
     this.fileNode_ = fileNode;
     this.file_exist_option = fileNode._choice === 'replace' ? REPLACE_EXISTING : KEEP_BOTH;
     this.tmpFileId_ = restored?.tmpFileId;
-    if (restored?.isRetried) this.retried_ = Date.now();
+    if (restored?.isRetried ?? true) this.retried_ = performance.now();
   }
 
   getFileNode(): LocalFileNode {
@@ -95,7 +95,7 @@ export class FileTask extends zvTask {
   }
 
   isRetried(): boolean {
-    return this.retried_ > 0;
+    return this.retried_ !== undefined;
   }
 
   getFileSha1(): string[] | undefined {
@@ -103,24 +103,16 @@ export class FileTask extends zvTask {
   }
 
   getPreUploadInfo(): { common_upload_rsp: FileItem } | null {
-    const info = this.uploadInfo_;
-    if (!info) return null;
-    return {
-      common_upload_rsp: {
-        filename: info.filename,
-        file_id: info.fileId,
-        file_ctime: info.fileCtime,
-        file_mtime: info.fileMtime,
-        file_version: info.fileVersion,
-        file_size: this.size_,
-      },
-    };
+    if (!this.uploadInfo_) return null;
+    const { filename, file_id, file_ctime, file_mtime, file_version } = this.uploadInfo_;
+    const file = { filename, file_id, file_ctime, file_mtime, file_version, file_size: this.size_ };
+    return { common_upload_rsp: file };
   }
 
   /** Of a file that has arrived: the one that it was to replace had been changed or deleted elsewhere. */
   hasMissedReplaced(): boolean {
     const replaced = this.replacesExisting() && this.fileNode_.getReplaced()?.file_id;
-    return Boolean(replaced) && this.uploadInfo_?.fileId !== replaced;
+    return Boolean(replaced) && this.uploadInfo_?.file_id !== replaced;
   }
 
   /** Both are there. Where the other is gone it has its own name. */
@@ -128,9 +120,13 @@ export class FileTask extends zvTask {
     return this.hasMissedReplaced() && this.uploadInfo_?.filename !== this.getName();
   }
 
-  /** The local file is a snapshot, to be removed when the task is done or destroyed. */
+  /**
+   * The local file is a snapshot, to be removed when the task is done or destroyed. What was edited on this
+   * computer finds another place by itself.
+   */
   setFileDelete(isSnapshot: boolean): void {
     this.fileDelete_ = isSnapshot;
+    if (isSnapshot) this.retried_ = undefined;
   }
 
   deletesFile(): boolean {
@@ -163,8 +159,8 @@ export class FileTask extends zvTask {
   }
 
   protected override enterState(state: TaskState, oldState: TaskState): void {
-    if (state === TaskState.FAIL) this.retried_ = 0;
-    else if (oldState === TaskState.FAIL) this.retried_ = Date.now();
+    if (state === TaskState.FAIL) this.retried_ = undefined;
+    else if (oldState === TaskState.FAIL) this.retried_ = performance.now();
     const isGivenUp = state === TaskState.PAUSE || state === TaskState.STOP;
     if (isGivenUp) this.withdraw_(oldState);
     if (state === TaskState.PENDING) void this.handlePending_();
@@ -292,7 +288,7 @@ export class FileTask extends zvTask {
     );
     this.asked_ = asking.catch(() => undefined);
     const { info, note } = await asking;
-    if (isOver() || (info.fileExist && !note)) return;
+    if (isOver() || (info.file_exist && !note)) return;
     if (info.blockSize !== this.fileSha1_!.blockSize) {
       info.fileSha1 = (await this.calcSHA_(info.blockSize)).list;
     }
@@ -300,19 +296,15 @@ export class FileTask extends zvTask {
     this.resolve();
   }
 
-  /** Its folder may be deleted elsewhere. In an uploaded folder that is for this one to mend. */
+  /** Its folder may be deleted elsewhere. An uploaded folder mends that itself. */
   private async askInPlace_(isOver: () => boolean): ReturnType<typeof this.ask_> {
     try {
       return await this.ask_();
     } catch (failure) {
-      // What was edited on this computer finds another place by itself.
-      const isEditedCopy = this.fileDelete_ && !this.retried_;
-      const isGone = toErrorInfo(failure).ret === resultCodes.folderGone;
-      if (!isGone || isEditedCopy || isOver()) throw failure;
-      if (this.getParent() instanceof FolderTask) {
-        noteGone(this, failure);
-        throw failure;
-      }
+      if (toErrorInfo(failure).ret !== resultCodes.folderGone || isOver()) throw failure;
+      const isInFolder = this.getParent() instanceof FolderTask;
+      if (isInFolder) noteGone(this, failure);
+      if (isInFolder || !this.isRetried()) throw failure;
       await remakeDestination(this.engine_, this, failure);
       // A small one would arrive though it was cancelled.
       if (isOver()) throw failure;
@@ -329,9 +321,10 @@ export class FileTask extends zvTask {
     const answer = isNote ? fromNoteAnswer(note) : await this.askForPlace_(item);
     const info = toUploadInfo(answer, list, blockSize);
     this.uploadInfo_ = info;
-    this.tmpFileId_ = info.fileId;
+    this.tmpFileId_ = info.file_id;
+    this.retried_ = undefined;
     this.engine_.lastUploadBlockSize = info.blockSize;
-    if (info.fileExist && !isNote) this.complete();
+    if (info.file_exist && !isNote) this.complete();
     else if (this.isStop()) this.deleteTempFile_();
     return { info, note };
   }
@@ -352,7 +345,7 @@ export class FileTask extends zvTask {
 
   private handleRunning_(): void {
     const info = this.uploadInfo_!;
-    if (info.fileExist) return this.resolve();
+    if (info.file_exist) return this.resolve();
     const { jobs } = this.engine_;
     const turn = this.turn_;
     this.upload_ = jobs.createUpload(this.id_, this.getFilePath_(), info, (event) => {
@@ -388,14 +381,14 @@ export class FileTask extends zvTask {
 
   /** Only at the end is it sure which file it has become. */
   private learnEnd_(file: UploadRsp | undefined): void {
-    if (file?.file_id && this.uploadInfo_) Object.assign(this.uploadInfo_, fileFacts(file));
+    if (file?.file_id && this.uploadInfo_) Object.assign(this.uploadInfo_, file);
   }
 
   private handleDone_(): void {
     this.processed_ = this.size_;
     this.completeTime_ ||= new Date();
-    this.tmpFileId_ = this.uploadInfo_?.fileId ?? this.tmpFileId_;
-    if (this.uploadInfo_?.folderKey) this.fileNode_.setPdirKey(this.uploadInfo_.folderKey);
+    this.tmpFileId_ = this.uploadInfo_?.file_id ?? this.tmpFileId_;
+    if (this.uploadInfo_?.pdir_key) this.fileNode_.setPdirKey(this.uploadInfo_.pdir_key);
     this.getProcessor_().handleUploadDone(this);
     this.placement_.finished?.(this.fileNode_);
     this.deleteLocalFile_();

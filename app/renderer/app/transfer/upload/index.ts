@@ -5,8 +5,8 @@
  * What is dropped, pasted or chosen in one go is an `UploadWish`: listed and recorded like a task from the
  * first moment, until `carryOut` has found the paths, asked the user's questions and put tasks in its place.
  *
- * Other machines change trees that travel. An uploaded folder that is deleted meanwhile fails, and a retry
- * begins with all of it; only folders above the upload are made again by themselves.
+ * Other machines delete folders. Those that an upload goes into are made again when the user gives it or tries it
+ * again, and never without them: once it has found its place it fails, and a retry begins with all of it.
  */
 export { BelongTask } from './belongTask';
 export { FileTask } from './fileTask';

@@ -39,6 +39,7 @@ export function recordTreeTask(task: TreeTask) {
     treeTask_: true,
     hasPreload_: task.hasPreload_,
     isPartial_: task.isPartial_,
+    isRetried_: task.isRetried_,
     choices_: task.getChoices(),
     subTasks: [],
   };

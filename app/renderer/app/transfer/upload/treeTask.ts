@@ -33,13 +33,14 @@ export class TreeTask extends FolderTask {
   /** What is to be left out or to replace something in it, as far as its children don't tell. */
   private choices_: StoredChoices | undefined;
   /** The folder that it was to be made in is gone, or closed to the user. */
-  private hasNoPlace_ = false;
+  hasNoPlace_ = false;
 
   constructor(
     private readonly engine_: UploadEngine,
     private readonly placement_: TreeTaskOptions,
   ) {
-    super(place(placement_));
+    // What the user has just given may need its destination made again, as at a retry.
+    super({ isRetried: true, ...place(placement_) });
     this.fileNode_ = placement_.fileNode;
     this.choices_ = placement_.restored?.choices;
     this.$on('subTaskChange', (child) => {
@@ -161,11 +162,6 @@ export class TreeTask extends FolderTask {
     return all;
   }
 
-  /** Of a failed one. */
-  lacksFolder(): boolean {
-    return this.hasNoPlace_;
-  }
-
   private async readAgain_(): Promise<void> {
     const path = this.fileNode_.getRawPath();
     if (!path) return;
@@ -188,7 +184,8 @@ export class TreeTask extends FolderTask {
     } catch (failure) {
       const { ret } = toErrorInfo(failure);
       this.hasNoPlace_ = this.getParent() instanceof TreeTask && meansNoFolder(ret);
-      if (this.hasNoPlace_ || ret !== resultCodes.folderGone) throw failure;
+      const mayRemake = this.isRetried_ && !this.hasNoPlace_;
+      if (!mayRemake || ret !== resultCodes.folderGone) throw failure;
       await remakeDestination(this.engine_, this, failure);
       await createFolder(this.engine_, this, this.fileNode_);
     }
@@ -197,7 +194,7 @@ export class TreeTask extends FolderTask {
 
 function hasNoFolder(task: zvTask): boolean {
   if (!task.isFail()) return false;
-  return task instanceof TreeTask ? task.lacksFolder() : meansNoFolder(task.getErrorInfo().ret);
+  return task instanceof TreeTask ? task.hasNoPlace_ : meansNoFolder(task.getErrorInfo().ret);
 }
 
 const { folderGone, notAllowed, notInTeam, notInGroup } = resultCodes;

@@ -809,6 +809,58 @@ describe('a folder', () => {
   });
 });
 
+it.each([
+  ['file', false],
+  ['folder', false],
+  ['file', true],
+  ['folder', true],
+] as const)(
+  'leaves the destination of a %s deleted when that goes on by itself (restarted: %s)',
+  async (kind, isRestarted) => {
+    const { [kind === 'file' ? 'file' : 'tree']: make, ...cloud } = world({ '/T/a': 'a' });
+    const { service, restore, knowsAll } = cloud;
+    const frozen = refusal(28935);
+    service.answer.mockRejectedValue(frozen);
+    service.createDir.mockRejectedValue(frozen);
+    let task: zvTask = run(await make());
+    await reaches(task, 'error');
+
+    const gone = refusal(1019);
+    service.answer.mockRejectedValue(gone);
+    service.createDir.mockImplementation((name) =>
+      name === 'T' ? Promise.reject(gone) : Promise.resolve({ dir_key: 'again' }),
+    );
+    if (isRestarted) task.holder!.removeTask(task);
+    task.goOn();
+    if (isRestarted) {
+      await reaches(task, 'wait');
+      task = run(await restore((task as FileTask).toRecord()));
+    }
+    await vi.waitFor(() => expect(task.getErrorInfo().ret).toBe(1019));
+    await reaches(task, 'error');
+    const madeAgain = () => service.createDir.mock.calls.filter(([name]) => name === 'Work');
+    expect(madeAgain()).toEqual([]);
+
+    knowsAll();
+    if (kind === 'file') service.answer.mockRejectedValueOnce(gone);
+    else service.createDir.mockResolvedValue({ dir_key: 'again' }).mockRejectedValueOnce(gone);
+    task.restart();
+    await reaches(task, 'done');
+    expect(madeAgain()).toHaveLength(1);
+  },
+);
+
+it('leaves the destination of a file deleted that had begun to arrive there', async () => {
+  const { file, service } = world({ '/a': 'a' });
+  const task = run(await file());
+  await reaches(task, 'process');
+  service.answer.mockRejectedValue(refusal(1019));
+  task.pause();
+  task.start();
+  await reaches(task, 'error');
+  expect(service.createDir).not.toHaveBeenCalled();
+});
+
 it('restores a group paused, and goes on with what the user chose', async () => {
   const { file, asked, knowsAll, restore } = world({ '/a': 'a' });
   knowsAll();

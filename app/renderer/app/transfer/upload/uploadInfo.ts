@@ -4,18 +4,9 @@ import type { NoteUploadRsp, UploadRsp } from '@protocol';
 const DefaultUploadChannel = 4;
 const DefaultUploadExtChannel = 1;
 
-/** The service's answer to a pre-upload, as the engine takes it. */
-export interface FileUploadInfo extends UploadInfo {
-  filename?: string;
-  fileId?: string;
-  fileCtime?: number;
-  fileMtime?: number;
-  fileVersion?: number;
-  /** The folder in which it lies or will lie. */
-  folderKey?: string;
-  /** The service holds the content already. */
-  fileExist: boolean;
-  /** When the service gave this answer. */
+/** The service's answer to a pre-upload, also in the words of the engine. */
+export interface FileUploadInfo extends UploadInfo, UploadRsp {
+  /** When the service gave it. */
   answered: number;
 }
 
@@ -26,8 +17,7 @@ export function toUploadInfo(
 ): FileUploadInfo {
   if (!answer?.check_key && !answer?.file_exist) throw new Error('文件预上传错误');
   return {
-    ...fileFacts(answer),
-    fileExist: Boolean(answer.file_exist),
+    ...answer,
     answered: Date.now(),
     fileSha1,
     checkKey: answer.check_key ?? '',
@@ -38,18 +28,6 @@ export function toUploadInfo(
     extChannelCount: answer.ext_channel_count || DefaultUploadExtChannel,
     blockSize: answer.block_size || hashedBlockSize,
     uploadEx: answer.upload_ext_info,
-  };
-}
-
-/** What the service says of the file itself. */
-export function fileFacts(answer: UploadRsp) {
-  return {
-    filename: answer.filename,
-    fileId: answer.file_id,
-    fileCtime: answer.file_ctime,
-    fileMtime: answer.file_mtime,
-    fileVersion: answer.file_version,
-    folderKey: answer.pdir_key,
   };
 }
 

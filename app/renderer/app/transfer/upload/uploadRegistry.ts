@@ -61,14 +61,10 @@ export interface UploadProcessor {
 
 export class UploadRegistry {
   hooks: SelectionHooks = {};
+  private tellReady!: () => void;
   /** Resolves when there are processors. The window loads them some time after its start. */
-  readonly ready: Promise<void>;
+  readonly ready = new Promise<void>((resolve) => (this.tellReady = resolve));
   private readonly processors = new Map<UploadCategory | undefined, UploadProcessor>();
-  private tellReady = () => {};
-
-  constructor() {
-    this.ready = new Promise((resolve) => (this.tellReady = resolve));
-  }
 
   setConfig(hooks: SelectionHooks): void {
     this.hooks = { ...hooks };
