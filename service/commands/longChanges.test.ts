@@ -171,6 +171,12 @@ it('shows nothing of a copy before it is whole, and drops it when its target goe
   advance(copy, 3);
   expect(await whatShows()).toMatchObject({ files: filesOfTree, entries: 0 });
   await user.command('DiskDirFileBatchDelete', { dir_list: [{ dir_key: target.key }] });
+  const clears = service.store.database.prepare(
+    "SELECT 1 FROM recycle_bin WHERE state = 'cleared'",
+  );
+  while (!clears.get()) advance(copy, 1);
+  // Only what is in the bin counts, also before the copy is freed.
+  expect(service.store.spaces.byId(top.space)).toMatchObject({ used_space: filesOfTree });
   expect((await finish(copy)).dir_list).toMatchObject([{ retcode: resultCodes.folderGone }]);
   expect(await whatShows()).toEqual({ files: filesOfTree, bytes: filesOfTree, entries: 1 });
 });

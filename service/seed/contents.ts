@@ -4,7 +4,6 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { buffer } from 'node:stream/consumers';
 import { promisify } from 'node:util';
-import Presentation from 'pptxgenjs';
 import sharp from 'sharp';
 import { ZipFile } from 'yazl';
 
@@ -47,6 +46,7 @@ export function spreadsheet(text: string): Promise<Buffer> {
 
 /** Each with its title and the lines below it. */
 export async function slides(texts: Record<string, string[]>): Promise<Buffer> {
+  const { default: Presentation } = await import('pptxgenjs');
   const presentation = new Presentation();
   const place = { x: 0.6, w: 8.8 };
   const title = { ...place, name: 'title', type: 'title', y: 0.5, h: 1, fontSize: 32 } as const;

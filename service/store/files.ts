@@ -253,10 +253,15 @@ export class Files {
   }
 
   /**
-   * Copies the files with these ids under new keys. Of a name that was copied by an earlier step and has
-   * been given to another file since, the first copy stays.
+   * Copies the files with these ids under new keys; without an `uploader` they stay whose they are. Of a name that
+   * was copied by an earlier step and has been given to another file since, the first copy stays.
    */
-  copyAll(ids: number[], target: Above, uploader: number, name: string | null = null): void {
+  copyAll(
+    ids: number[],
+    target: Above,
+    uploader: number | null = null,
+    name: string | null = null,
+  ): void {
     this.database
       .prepare(
         `INSERT INTO files (key, space, folder, name, name_order, size, sha, created, modified,
@@ -264,7 +269,8 @@ export class Files {
          SELECT ${KEY_OF_COPY}, @space, @id, coalesce(@name, name), coalesce(@order, name_order),
            size, sha, @now, modified, library,
            iif(library = ${Library.pictures}, 1, library_group), taken, details,
-           iif(thumb_key IS NULL, NULL, ${KEY_OF_COPY}), @uploader, @uploader, @recycled
+           iif(thumb_key IS NULL, NULL, ${KEY_OF_COPY}),
+           coalesce(@uploader, creator), coalesce(@uploader, uploader), @recycled
          FROM files WHERE id IN (SELECT value FROM json_each(@ids))
          ON CONFLICT (folder, name) DO NOTHING`,
       )

@@ -101,7 +101,7 @@ export class RecycleBin {
         : this.folders.byId(file.folder)!;
     const entry = this.addEntry(file.space, place, { size: file.size, items: 1 }, keptFor);
     const above = { id: null, space: file.space, recycled: entry };
-    this.files.copyAll([file.id], above, file.uploader);
+    this.files.copyAll([file.id], above);
   }
 
   /** A folder that nobody sees until it is restored. A restart clears it. */
@@ -186,6 +186,7 @@ export class RecycleBin {
 
   /** The entry is gone for ever at once; the steps free its space. */
   clear(entry: number): Steps {
+    this.clearDrafts('id = ?', entry);
     this.setState(entry, 'cleared');
     return this.purge('id = ?', entry);
   }
@@ -218,7 +219,8 @@ export class RecycleBin {
     this.tellFreed();
   }
 
-  clearDrafts(): void {
+  /** What has come into a draft was never measured. */
+  clearDrafts(condition = 'TRUE', ...values: number[]): void {
     this.database
       .prepare(
         `UPDATE recycle_bin SET state = 'cleared',
@@ -226,9 +228,9 @@ export class RecycleBin {
              SELECT coalesce(sum(size), 0),
                count(*) + (SELECT count(*) FROM folders WHERE recycled = recycle_bin.id)
              FROM files WHERE recycled = recycle_bin.id)
-         WHERE state = 'draft'`,
+         WHERE state = 'draft' AND ${condition}`,
       )
-      .run();
+      .run(...values);
   }
 
   /** Clears what has ended in all spaces, and finishes every change that was broken off. */

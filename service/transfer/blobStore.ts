@@ -84,7 +84,11 @@ export class BlobStore {
       const others = this.held.get(sha)! - 1;
       if (others > 0) this.held.set(sha, others);
       else this.held.delete(sha);
-      if (!this.isKnown(sha)) this.remove(sha);
+      try {
+        if (!this.isKnown(sha)) this.remove(sha);
+      } catch {
+        // The next start removes it.
+      }
     };
     return { path, letGo };
   }

@@ -103,11 +103,7 @@ export function zipOf(
 
 function* letGoOf(contents: Held[]): Steps {
   for (const { letGo } of contents) {
-    try {
-      letGo();
-    } catch {
-      // The next start removes it.
-    }
+    letGo();
     yield;
   }
 }

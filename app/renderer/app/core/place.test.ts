@@ -17,13 +17,14 @@ it('leads to what was asked for last, and tells who has left what did not open',
 
 it('no longer awaits what Escape has given up, and says nothing of it', () => {
   const say = vi.spyOn(zvToast, 'info').mockClear();
-  const press = (key: string, isComposing = false) =>
-    window.dispatchEvent(new KeyboardEvent('keydown', { key, isComposing }));
+  const field = document.body.appendChild(document.createElement('input'));
+  const press = (key: string, target: Element = document.body) =>
+    target.dispatchEvent(new KeyboardEvent('keydown', { key, bubbles: true }));
   const start = () => startLeading(placeIn('disk'), 'a.pdf');
   const mayLead = start();
   press('a');
-  // That one only takes back a word.
-  press('Escape', true);
+  // That one only gives up what is being written.
+  press('Escape', field);
   expect(mayLead()).toBe(true);
   const isGivenUp = start();
   press('Escape');

@@ -1,6 +1,6 @@
 import type { FileNode } from '@shared/model/fileNode';
 import { spaceOf, type Space } from '@shared/spaces';
-import { topLayer, zvLimit, zvToast } from '@shared/ui';
+import { TEXTS, topLayer, zvLimit, zvToast } from '@shared/ui';
 import { store, type RootState } from './store';
 
 /**
@@ -22,9 +22,10 @@ let waiting = new AbortController();
 
 globalThis.addEventListener?.(
   'keydown',
-  ({ key, isComposing }) => {
-    // In a dialog or previewer it closes that.
-    if (key !== 'Escape' || isComposing || topLayer()) return;
+  ({ key, repeat, target }) => {
+    if (key !== 'Escape' || repeat || topLayer()) return;
+    // There it has a meaning of its own, as in dialogs and previewers.
+    if (target instanceof Element && target.closest(`${TEXTS}, [role=menu], .date-picker`)) return;
     waiting.abort();
     waiting = new AbortController();
   },

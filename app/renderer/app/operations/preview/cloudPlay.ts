@@ -71,7 +71,7 @@ class CloudVideoPlayer {
       const watermark = teamWatermark(playing.space.downloadContext.team_uin);
       await this.player_.play({ ...playRequest(playing.film, answer), watermark });
     } catch (error) {
-      tellFailure(error, '播放失败，请重试');
+      if (isWanted()) tellFailure(error, '播放失败，请重试');
       refreshIfOutdated(error, playing.place.mod);
     }
   }

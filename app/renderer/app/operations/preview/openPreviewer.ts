@@ -51,7 +51,7 @@ export async function openPreviewer(node: FileNode, given: Options, space: Space
         downloadUrlService.getDocPreviewUrl(node, space.addressContext()),
       );
     } catch (error) {
-      tellPreviewFailure(node, error as SdkError);
+      if (options.mayLead()) tellPreviewFailure(node, error as SdkError);
       return refused(error as SdkError);
     }
     announce({ space });

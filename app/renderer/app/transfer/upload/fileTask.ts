@@ -38,7 +38,11 @@ const SURELY_KEPT = 60 * 60 * 1000;
 const TASKS_AHEAD = 64;
 
 export interface FileTaskOptions extends Placement {
-  restored?: Partial<TaskOptions> & { tmpFileId?: string; isRetried?: boolean };
+  restored?: Partial<TaskOptions> & {
+    tmpFileId?: string;
+    isRetried?: boolean;
+    isSnapshot?: boolean;
+  };
 }
 
 /** Uploads one file: hashes it, asks the service whether and where to send it, and sends it. */
@@ -57,7 +61,7 @@ export class FileTask extends zvTask {
   private deletion_: Promise<unknown> | undefined;
   /** Counts the states that were left: work begun in an earlier one has no say any more. */
   private turn_ = 0;
-  private fileDelete_ = false;
+  private fileDelete_: boolean;
   /** When the user has tried it, at first or again. Nothing once it has failed or found its place. */
   private retried_: number | undefined;
 
@@ -70,6 +74,7 @@ export class FileTask extends zvTask {
     this.fileNode_ = fileNode;
     this.file_exist_option = fileNode._choice === 'replace' ? REPLACE_EXISTING : KEEP_BOTH;
     this.tmpFileId_ = restored?.tmpFileId;
+    this.fileDelete_ = restored?.isSnapshot ?? false;
     if (restored?.isRetried ?? true) this.retried_ = performance.now();
   }
 

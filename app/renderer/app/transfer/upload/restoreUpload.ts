@@ -100,7 +100,6 @@ function* restoreTask(
   const Task = isFolder ? TreeTask : FileTask;
   const task = new Task(engine, { fileNode, destDir, restored });
   task.setExtraInfo(extraInfoOf(fields(stored.extraInfo_)));
-  if (task instanceof FileTask) task.setFileDelete(stored.fileDelete_ === true);
   if (task instanceof TreeTask)
     yield* restoreChildren(engine, task, stored, isPaused || task.isPause());
   return task;
@@ -173,6 +172,7 @@ function taskOptionsOf(stored: Fields, isPaused: boolean) {
     isPartial: stored.isPartial_ === true,
     tmpFileId: text(stored.tmpFileId_),
     isRetried: stored.isRetried_ === true,
+    isSnapshot: stored.fileDelete_ === true,
     batchId: text(batch.batch_id),
     batchTotal: number(batch.batch_total),
     batchIndex: number(batch.current_index),

@@ -35,6 +35,8 @@ function answer(name: string, data: ShareDirAllListMsgReq) {
 }
 
 store.registerModule('sharedir', sharedirModule);
+store.registerModule('nav', { state: { curModAlias: 'sharedir' } } as never);
+store.registerModule('control', { state: { searching: false } } as never);
 beforeEach(async () => {
   [pages, created, path] = [[], 0, []];
   groups = [group('trip', 7), group('work', 8)];

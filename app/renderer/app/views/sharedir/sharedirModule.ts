@@ -1,6 +1,6 @@
 import { defineModule } from '@core/defineModule';
 import { emitter } from '@core/emitter';
-import { here } from '@core/place';
+import { here, isShown } from '@core/place';
 import { Listing } from '@core/listing';
 import { cells } from '@kit';
 import { chooseFilesDialog } from '@features/chooseFiles';
@@ -181,7 +181,9 @@ async function loadShareDirList({ state }: Context, isAsked = true): Promise<voi
 
 /** The list of groups says what has come into each last. */
 const showNews = throttle((context: Context): void => {
-  if (!context.state.curShareDirNode) void loadShareDirList(context, false);
+  if (context.state.curShareDirNode || !isShown('sharedir')) return;
+  if (groupList.loading) showNews(context);
+  else void loadShareDirList(context, false);
 }, 1000);
 
 async function openDirNode(context: Context, folder: FileNode): Promise<void> {
