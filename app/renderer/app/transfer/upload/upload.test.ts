@@ -150,7 +150,7 @@ function run<Task extends zvTask>(task: Task): Task {
 
 describe('a file', () => {
   it('comes though its destination was deleted elsewhere, as a folder does', async () => {
-    const { file, service, asked } = world({ '/a': 'a' });
+    const { file, service, asked, restore } = world({ '/a': 'a' });
     service.createDir.mockImplementation((name, parent) =>
       parent === 'home'
         ? Promise.reject(refusal(1019))
@@ -170,6 +170,9 @@ describe('a file', () => {
     expect(service.createDir).not.toHaveBeenCalled();
     service.createDir.mockRejectedValueOnce(refusal(-101));
     await reaches(run(await file()), 'done');
+    // The user's retry holds after a restart, too.
+    const record = { ...editedCopy.toRecord(), isRetried_: true };
+    expect(((await restore(record)) as FileTask).isRetried()).toBe(true);
   });
 
   it('fails without asking when another has just heard that their destination is gone', async () => {
