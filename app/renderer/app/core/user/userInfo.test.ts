@@ -21,6 +21,7 @@ beforeEach(() => {
     enterIndepPassword: vi.fn(() => vi.fn()),
     cleanNotice: vi.fn(),
     frozenDialog: vi.fn(),
+    resetNotice: vi.fn(),
     spaceEmergency: vi.fn(),
     notion: vi.fn(),
   });
@@ -168,7 +169,7 @@ it.each([
   ['userInfo/showSpaceDialog', { isShow: true, isRefresh: true }, 1, 'cleanNotice'],
   ['userInfo/showSpaceDialog', { isShow: true, isRefresh: true }, 2, 'frozenDialog'],
   ['userInfo/showRestriction', undefined, 1, 'cleanNotice'],
-  ['userInfo/showRestriction', undefined, 3, 'resetBar'],
+  ['userInfo/showRestriction', undefined, 3, 'resetNotice,resetBar'],
 ] as const)(
   '%s(%j) tells in place that the status is %i',
   async (action, options, status, told) => {
@@ -179,11 +180,11 @@ it.each([
     store.commit('userInfo/set', { isShowResetToast: false });
     answer = async () => of(status);
     await store.dispatch(action, options as never);
-    const { toast, cleanNotice, frozenDialog } = windowDialogs;
-    const shown = Object.entries({ ok: toast.ok, cleanNotice, frozenDialog });
+    const { toast, cleanNotice, frozenDialog, resetNotice } = windowDialogs;
+    const shown = Object.entries({ ok: toast.ok, cleanNotice, frozenDialog, resetNotice });
     const called = shown.filter(([, show]) => vi.mocked(show).mock.calls.length > 0);
     const bars = store.state.userInfo.isShowResetToast ? ['resetBar'] : [];
-    expect([...called.map(([name]) => name), ...bars]).toEqual([told]);
+    expect([...called.map(([name]) => name), ...bars].join()).toBe(told);
     expect(store.state.userInfo.space_clean_info?.user_status).toBe(status);
     expect(reload).not.toHaveBeenCalled();
   },

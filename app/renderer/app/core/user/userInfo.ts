@@ -256,7 +256,10 @@ export const userInfoModule = defineModule({
         windowDialogs.toast.error(failureText(error));
         return;
       }
-      if (state.space_clean_info?.user_status !== OVER_SPACE) return;
+      const status = state.space_clean_info?.user_status;
+      // Not every view has its bar.
+      if (status === RESET) await this.dispatch('showResetDialog', { isShow: true });
+      if (status !== OVER_SPACE) return;
       await this.dispatch('showSpaceDialog', { isShow: true, isFromActionForbidden: true });
     },
     /**
