@@ -121,7 +121,7 @@ export class Claims {
   }
 
   /** Whether a download has made this folder. Throws where it is no longer there. */
-  private async hasMade(folder: string): Promise<boolean> {
+  async hasMade(folder: string): Promise<boolean> {
     const id = this.owners.get(this.placeOf(folder)) ?? '';
     if (!this.find(id)?.hasCome) return false;
     const { existing } = await this.engine.lookAt(dirname(folder), basename(folder), '', 0);

@@ -250,12 +250,14 @@ it('makes the folder of a copy once, at whatever moment a crash comes', async ()
 
 it('makes no folder again that was moved away, unless it is told to', async () => {
   const name = await service.makeFolder(copyOf('1/d'), false);
+  const take = (event: TransferEvent) => events.push(event);
+  await service.createDownload('1/g', join(folder, name), info('g'), false, take);
   renameSync(join(folder, name), join(folder, 'moved'));
   const moved = { ret: -8009 };
+  delegate.callbacks.downloadFinish!(30302, 'not written', join(folder, name, 'g'), tasks[0]);
   await expect(service.makeFolder(copyOf('1/d'), false)).rejects.toMatchObject(moved);
   const below = service.makeFolder({ id: '1/e', folder: join(folder, name), name: 'Sub' }, false);
   await expect(below).rejects.toMatchObject(moved);
-  const take = (event: TransferEvent) => events.push(event);
   const { fileId } = await service.createDownload(
     '1/f',
     join(folder, name),
@@ -264,7 +266,8 @@ it('makes no folder again that was moved away, unless it is told to', async () =
     take,
   );
   service.startDownload(fileId);
-  await expect.poll(() => events).toMatchObject([{ type: 'fail', error: moved }]);
+  const failed = { type: 'fail', error: moved };
+  await expect.poll(() => events).toMatchObject([failed, failed]);
   expect(existsSync(join(folder, name))).toBe(false);
   expect(await service.makeFolder(copyOf('1/d'), true)).toBe(name);
   expect(existsSync(join(folder, name))).toBe(true);

@@ -1,5 +1,5 @@
 import { hostname } from 'node:os';
-import { join } from 'node:path';
+import { dirname, join } from 'node:path';
 import type {
   DownloadBridge,
   DownloadCopy,
@@ -134,7 +134,7 @@ export class DownloadService implements Served<DownloadBridge> {
       const download = this.downloads_.get(handle);
       if (!download) throw new Error(`There is no download to start: ${handle}`);
       if (download.task) this.engine_.startTask(download.task);
-      else setImmediate(() => this.finish_(download, ...download.end));
+      else setImmediate(() => void this.finish_(download, ...download.end));
     });
   }
 
@@ -184,9 +184,9 @@ export class DownloadService implements Served<DownloadBridge> {
     const delegate = new (loadDownloadEngine().DownloadDelegateV8)();
     delegate.getAPN(() => 0);
     delegate.traceLog((text) => logger.trace(`[download] ${text}`));
-    delegate.downloadFinish((code, message, _path, task) => {
+    delegate.downloadFinish((code, message, path, task) => {
       const download = this.find_(task);
-      if (download) this.finish_(download, code, message);
+      if (download) void this.finish_(download, code, message, dirname(path));
     });
     delegate.downloadProgress((task, _total, processed, speed, ex_speed, ad_speed, flow_state) => {
       const download = this.find_(task);
@@ -229,7 +229,12 @@ export class DownloadService implements Served<DownloadBridge> {
     this.forget_(handle);
   }
 
-  private finish_({ handle, taskId, callback }: Download, code: number, message: string): void {
+  private async finish_(
+    { handle, taskId, callback }: Download,
+    code: number,
+    message: string,
+    folder = '',
+  ): Promise<void> {
     if (!this.downloads_.has(handle)) return;
     this.forget_(handle);
     if (code === 0) {
@@ -238,7 +243,11 @@ export class DownloadService implements Served<DownloadBridge> {
       return;
     }
     logger.error(`[download] ${handle} failed: ${code} ${message}`);
-    callback({ type: 'fail', error: { ret: code, msg: message } });
+    let error = { code, message };
+    // That its folder was moved away says more than what came of that.
+    const looking = this.claims_().hasMade(folder);
+    await looking.catch((reason: typeof error) => (error = reason));
+    callback({ type: 'fail', error: { ret: error.code, msg: error.message } });
   }
 
   private find_(task: DownloadTask): Download | undefined {

@@ -6,6 +6,7 @@ import { startTestWindow } from '../testWindow';
 import { cookie } from '@shared/base/cookie';
 import { indepToken } from '@shared/requests/indepToken';
 import { store } from '../store';
+import { mayAddData } from './mayAddData';
 import { provideDialogs, windowDialogs, type ToastOptions } from './windowDialogs';
 
 const record = { uin: 7, nick_name: 'n', is_pwd_open: true };
@@ -21,6 +22,7 @@ beforeEach(() => {
     enterIndepPassword: vi.fn(() => vi.fn()),
     cleanNotice: vi.fn(),
     frozenDialog: vi.fn(),
+    resetNotice: vi.fn(),
     spaceEmergency: vi.fn(),
     notion: vi.fn(),
   });
@@ -168,7 +170,7 @@ it.each([
   ['userInfo/showSpaceDialog', { isShow: true, isRefresh: true }, 1, 'cleanNotice'],
   ['userInfo/showSpaceDialog', { isShow: true, isRefresh: true }, 2, 'frozenDialog'],
   ['userInfo/showRestriction', undefined, 1, 'cleanNotice'],
-  ['userInfo/showRestriction', undefined, 3, 'resetBar'],
+  ['userInfo/showRestriction', undefined, 3, 'resetNotice,resetBar'],
 ] as const)(
   '%s(%j) tells in place that the status is %i',
   async (action, options, status, told) => {
@@ -179,15 +181,25 @@ it.each([
     store.commit('userInfo/set', { isShowResetToast: false });
     answer = async () => of(status);
     await store.dispatch(action, options as never);
-    const { toast, cleanNotice, frozenDialog } = windowDialogs;
-    const shown = Object.entries({ ok: toast.ok, cleanNotice, frozenDialog });
+    const { toast, cleanNotice, frozenDialog, resetNotice } = windowDialogs;
+    const shown = Object.entries({ ok: toast.ok, cleanNotice, frozenDialog, resetNotice });
     const called = shown.filter(([, show]) => vi.mocked(show).mock.calls.length > 0);
     const bars = store.state.userInfo.isShowResetToast ? ['resetBar'] : [];
-    expect([...called.map(([name]) => name), ...bars]).toEqual([told]);
+    expect([...called.map(([name]) => name), ...bars].join()).toBe(told);
     expect(store.state.userInfo.space_clean_info?.user_status).toBe(status);
     expect(reload).not.toHaveBeenCalled();
   },
 );
+
+it.each([
+  [0, true],
+  [1, false],
+])('lets data be added by what the service says now: status %i', async (user_status, isLetIn) => {
+  store.commit('userInfo/saveUserInfo', { ...record, space_clean_info: { user_status: 1 } });
+  await store.dispatch('userInfo/showSpaceDialog', { isShow: true });
+  answer = async () => ({ ...record, space_clean_info: { user_status } });
+  expect(await mayAddData()).toBe(isLetIn);
+});
 
 it('tells once that the account is as usual, by however many signs the user comes back', async () => {
   store.commit('userInfo/saveUserInfo', { ...record, space_clean_info: { user_status: 1 } });

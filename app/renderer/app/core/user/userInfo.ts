@@ -227,7 +227,6 @@ export const userInfoModule = defineModule({
     /** The notice of an account that is over its space; `isRefresh` first looks whether it still is. */
     async showSpaceDialog({ state, commit, getters }, options: SpaceDialogOptions) {
       const { isShow, isFromActionForbidden, isRefresh } = options;
-      if (state.isShowSpaceCleanDialog === isShow) return;
       if (isRefresh) await ignoreFailure(this.dispatch('renewStatus'));
       const hasLeft = isRefresh && state.space_clean_info?.user_status !== OVER_SPACE;
       if (hasLeft || state.isShowSpaceCleanDialog === isShow) return;
@@ -256,7 +255,10 @@ export const userInfoModule = defineModule({
         windowDialogs.toast.error(failureText(error));
         return;
       }
-      if (state.space_clean_info?.user_status !== OVER_SPACE) return;
+      const status = state.space_clean_info?.user_status;
+      // Not every view has its bar.
+      if (status === RESET) await this.dispatch('showResetDialog', { isShow: true });
+      if (status !== OVER_SPACE) return;
       await this.dispatch('showSpaceDialog', { isShow: true, isFromActionForbidden: true });
     },
     /**

@@ -230,6 +230,23 @@ it.each([
   expect(asked.sort()).toEqual(['1', '3.1.1', '4.1.1']);
 });
 
+it.each([
+  ['frozen', []],
+  ['cleanup', ['download']],
+  ['reset', ['upload', 'download']],
+] as const)('goes on by itself with what an account may do again: %s', async (status, goOn) => {
+  const tasks = [await addRefused(5), ...(await addFailed('b'))];
+  const wentOn: string[] = [];
+  for (const task of tasks) {
+    task.setErrorInfo({ ret: resultCodes.accountRestricted, msg: '' });
+    vi.spyOn(task, 'goOn').mockImplementation(() => void wentOn.push(task.getBizType()!));
+  }
+  const space_clean_info = { user_status: AccountStatus[status] };
+  store.commit('userInfo/saveUserInfo', { uin: 1, space_clean_info });
+  await nextTick();
+  expect(wentOn).toEqual(goOn);
+});
+
 it('has what a frozen account has refused in a paused folder wait there with the rest', async () => {
   const [failed] = (await addFailed('a')).map((task) => task.toRecord());
   const refused = { ...failed!, errorInfo_: { ret: resultCodes.accountRestricted } };

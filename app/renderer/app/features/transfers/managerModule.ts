@@ -333,11 +333,14 @@ const managerModule = defineModule({
   },
 });
 
-/** Once the account is as usual again, all go on that it has held up. */
+/** What a frozen account has held up goes on once it may. Until that is cleaned up, nothing is added to it. */
 function resumeHeldUp(): void {
   const { manager, userInfo } = store.state;
-  if (userInfo.space_clean_info?.user_status !== AccountStatus.normal) return;
-  goOnAfter(resultCodes.accountRestricted, manager!.taskRootNode.getAllTasks());
+  const status = userInfo.space_clean_info?.user_status ?? AccountStatus.frozen;
+  if (status === AccountStatus.frozen) return;
+  const mayGoOn = (task: ListedTask) =>
+    status !== AccountStatus.cleanup || task.getBizType() === 'download';
+  goOnAfter(resultCodes.accountRestricted, manager!.taskRootNode.getAllTasks().filter(mayGoOn));
 }
 
 function current(state: State): State {

@@ -3,6 +3,8 @@ import 'fake-indexeddb/auto';
 import { afterAll, beforeAll, beforeEach, expect, it, vi } from 'vitest';
 import { store } from '@core/store';
 import { comeToRest, startTestWindow } from '@core/testWindow';
+import { AccountStatus } from '@protocol/accountStatus';
+import { resultCodes } from '@protocol/resultCodes';
 import { inSteps } from '@shared/base/inSteps';
 import { FileNode } from '@shared/model/fileNode';
 import {
@@ -138,6 +140,44 @@ it('keeps what the full list of tasks has refused, to be tried again', async () 
   await expect.poll(() => listed().includes(wish)).toBe(false);
   expect(listed().map((task) => task.getName())).toContain('late');
 });
+
+it.each([
+  [resultCodes.accountRestricted, false],
+  [resultCodes.accountRestricted, true],
+  [resultCodes.safeTokenEnded, true],
+])(
+  'asks about taken names once refusal %s is over; after a crash: %s',
+  async (ret, isRestarted) => {
+    const isOfSafebox = ret === resultCodes.safeTokenEnded;
+    let isOpen = false;
+    const list = async () => {
+      if (!isOpen) throw { ret, msg: 'refused' };
+      return { file_list: [{ filename: 'twin', file_id: 'twin' }] };
+    };
+    const listSafebox = async () => ({ safe_rsp: { dir_list: [await list()] } });
+    const answers = {
+      'sdk.disk.fetchDirFileListAll': list,
+      'sdk.disk.fetchSafeBoxList': listSafebox,
+    };
+    startTestWindow({ ...localFiles, ...answers });
+    const category = isOfSafebox ? 'safebox' : 'disk';
+    const options = { destDir: openFolder(), uploadContext: { category } } as const;
+    let wish = addWish({ name: 'twin', paths: ['/T/twin'], ...options });
+    await expect.poll(() => wish.getErrorInfo().ret).toBe(ret);
+    if (isRestarted) {
+      await store.dispatch('manager/removeTask', wish);
+      wish = await afterCrash(wish);
+    }
+    isOpen = true;
+    const space_clean_info = { user_status: AccountStatus.normal };
+    if (isOfSafebox) store.commit('manager/passwordGiven');
+    else store.commit('userInfo/saveUserInfo', { uin: 1, space_clean_info });
+    const question = () => document.querySelector('[role=dialog]')?.textContent;
+    await expect.poll(question).toContain('twin');
+    await store.dispatch('manager/cancelTask', wish);
+    await expect.poll(question).toBeUndefined();
+  },
+);
 
 it('lists apart, with the reason, a folder that can not be read, and goes on with the rest', async () => {
   startTestWindow({

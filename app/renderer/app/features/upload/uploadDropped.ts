@@ -8,13 +8,13 @@ import { addWish } from './carryOut';
 import { itemsText } from './itemsText';
 
 /** Files and folders of this computer were dropped on, or pasted into, a folder, or a view without any. */
-export function uploadDropped(
+export async function uploadDropped(
   destDir: FileNode | undefined,
   { first, count, paths }: LocalItems,
   place: Place,
   finished?: Finished,
-): void {
-  if (!mayAddData(place)) return;
+): Promise<void> {
+  if (!(await mayAddData(place))) return;
   const { uploadContext } = destDir ? spaceAt(place, destDir) : driveSpace;
   const name = itemsText(first, count);
   addWish({ name, paths, destDir, uploadContext, finished, isAnnounced: true });

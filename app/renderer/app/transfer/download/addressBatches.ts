@@ -10,11 +10,12 @@ const BATCH_SIZE = 100;
 const LARGEST_FILE = 1 << 20;
 /** An address names the content of its moment: an older one is asked for again. */
 const LONGEST_KEPT = 10_000;
-/** Somebody has deleted the item, or moved it into the safebox. */
-const GONE: unknown[] = [resultCodes.fileGone, resultCodes.folderGone, resultCodes.safeTokenEnded];
+const GONE: unknown[] = [resultCodes.fileGone, resultCodes.folderGone];
 
-export function tellsGone(failure: unknown): boolean {
-  return GONE.includes(toErrorInfo(failure).ret);
+/** Somebody has deleted the item, or moved it into the safebox. One from there is only locked in. */
+export function tellsGone(failure: unknown, category = 'disk'): boolean {
+  const { ret } = toErrorInfo(failure);
+  return GONE.includes(ret) || (ret === resultCodes.safeTokenEnded && category !== 'safebox');
 }
 
 interface Answer {

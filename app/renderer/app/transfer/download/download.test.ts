@@ -417,7 +417,8 @@ it('fetches what was moved also when the user gives up what was deleted', async 
 });
 
 /** Two of its folders are done when `moved` and `other` go into them, and the last look begins. */
-async function lookForMoved() {
+async function lookForMoved(from: Partial<DownloadOptions> = {}) {
+  batchAnswer = () => Promise.resolve({ file_list: [{ download_url: 'http://address' }] });
   const named = (id: string) => ({ ...file, file_id: id, filename: id });
   const tree: Record<string, object[]> = {
     first: [named('b')],
@@ -431,7 +432,7 @@ async function lookForMoved() {
     dir_info_list: keys.map((key) => ({ dir_key: key, total_file_size: sizeOf(key) })),
   });
   listing = async (key) => list(key!);
-  const task = (await run(create(folder))) as TreeTask;
+  const task = (await run(create(folder, from))) as TreeTask;
   await report('b', done);
   await report('c', done);
   tree.first!.push(named('moved'));
@@ -454,8 +455,11 @@ it.each<[string, number | undefined, string[], (task: TreeTask) => unknown]>([
   ['pauses it for a moment', undefined, ['moved', 'other'], (task) => task.pause()],
   ['clears a folder', undefined, ['other'], (task) => task.removeSubTask(task.getSubTasks()[0]!)],
   ['tries again what was refused', resultCodes.serviceFault, ['moved', 'other'], () => {}],
+  ['opens the safebox again', resultCodes.safeTokenEnded, ['moved', 'other'], () => {}],
 ])('misses nothing that was moved when the user %s', async (_case, code, names, act) => {
-  const { task, answer } = await lookForMoved();
+  const isOfSafebox = code === resultCodes.safeTokenEnded;
+  const shareDir = isOfSafebox ? ({ safebox: true } as const) : undefined;
+  const { task, answer } = await lookForMoved({ shareDir });
   act(task);
   await settle();
   await answer(code);

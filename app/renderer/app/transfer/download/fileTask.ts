@@ -103,7 +103,7 @@ export class FileTask extends zvTask {
       else this.resolve();
     } catch (failure) {
       // It may have come before the cloud's file was deleted.
-      const mayBeThere = this.hasBegun_ && tellsGone(failure);
+      const mayBeThere = this.hasBegun_ && tellsGone(failure, this.getCategory());
       const found = mayBeThere && (await bridge().download.findDownloaded(this.copy_()));
       if (!isWanted()) return;
       if (found) this.complete();

@@ -179,7 +179,7 @@ export class TreeTask extends FolderTask {
     const failure: unknown = await this.followCloud_(list).catch((error: unknown) => error);
     this.tree_.isLooking = false;
     // What has come down stays, though its folder is gone by now.
-    const hasFailed = Boolean(failure) && (isRetry || !tellsGone(failure));
+    const hasFailed = Boolean(failure) && (isRetry || !tellsGone(failure, this.getCategory()));
     // What is gone from here may lie in a folder that is done.
     if (isRetry || hasFailed || !isWanted()) this.topmost_().tree_.isDue = true;
     // Resumed by now, it begins again: what came during the pause was passed over.
@@ -198,7 +198,7 @@ export class TreeTask extends FolderTask {
     const changed = new Set<TreeTask>([this]);
     for (const folder of changed) {
       const nodes = await list(folder).catch((failure: unknown) => {
-        if (folder === this || !tellsGone(failure)) throw failure;
+        if (folder === this || !tellsGone(failure, this.getCategory())) throw failure;
       });
       if (!nodes) continue;
       await folder.keepMadeAnew_(nodes);
@@ -285,7 +285,7 @@ export function createDownload(options: DownloadOptions): DownloadTask {
 }
 
 function isGone(child: zvTask): boolean {
-  return child.isFail() && tellsGone(child.getErrorInfo());
+  return child.isFail() && tellsGone(child.getErrorInfo(), child.getCategory());
 }
 
 function keyOf(task: DownloadTask): string {

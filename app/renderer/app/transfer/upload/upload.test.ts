@@ -394,7 +394,7 @@ it('asks by the newest word about each file, and apart about those that others h
 });
 
 it.each(['同名文件', '停止传输'])(
-  'takes back the question "%s" when the safebox locks, and replaces nothing',
+  'takes back the question "%s" when the safebox locks, and gives no answer to it',
   async (title) => {
     const lock = new AbortController();
     const conflict = { name: 'secret', isFolder: false, mayReplace: true };
@@ -402,8 +402,9 @@ it.each(['同名文件', '停止传输'])(
     const dialog = () => document.querySelector('[role=dialog]');
     if (title === '停止传输') dialog()!.querySelector<HTMLElement>('[data-gives-up]')!.click();
     await vi.waitFor(() => expect(dialog()?.getAttribute('aria-label')).toBe(title));
-    lock.abort();
-    expect(await answer).toEqual({ selection: 'keep', applyall: true });
+    const failed = expect(answer).rejects.toBe('locked');
+    lock.abort('locked');
+    await failed;
     expect(dialog()).toBeNull();
     expect(document.body.textContent).not.toContain('secret');
   },

@@ -3,6 +3,7 @@ import { bytesToHex, utf8ToBytes } from '@noble/hashes/utils.js';
 import { emitter } from '@core/emitter';
 import { store } from '@core/store';
 import type { FileItem } from '@protocol';
+import { resultCodes, resultText } from '@protocol/resultCodes';
 import { FileNode } from '@shared/model/fileNode';
 import { driveOf } from '@shared/requests/diskServices';
 import { spaceOf } from '@shared/spaces';
@@ -114,7 +115,8 @@ async function settleConflicts(
     return file_list.map(withoutOwnName);
   };
   const locked = new AbortController();
-  const lock = () => locked.abort();
+  const { safeTokenEnded: ret } = resultCodes;
+  const lock = () => locked.abort({ ret, msg: resultText(ret) });
   if (belongInfo) emitter.on('safebox:closed', lock);
   const check = new ConflictCheck(destDir, nodes, {
     list,

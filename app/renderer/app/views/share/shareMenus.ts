@@ -34,9 +34,12 @@ export function linkToolbarItems(selected: ShareLinkNode[]): LinkEntry[] {
   ];
 }
 
-export function runLinkEntry({ method, isAlwaysOpen }: LinkEntry, selected: ShareLinkNode[]): void {
+export async function runLinkEntry(
+  { method, isAlwaysOpen }: LinkEntry,
+  selected: ShareLinkNode[],
+): Promise<void> {
   const [shareNode] = selected;
-  if (!shareNode || !(isAlwaysOpen || mayAddData())) return;
+  if (!shareNode || !(isAlwaysOpen || (await mayAddData()))) return;
   if (method === 'cancel') void store.dispatch('share/cancelShare', selected);
   else if (method === 'view') store.commit('control/goLink', shareNode.getRawUrl());
   else if (method === 'copy') copyLink(shareNode);

@@ -1,9 +1,10 @@
 import type { ListingRecord } from '@bridge';
 import type { DirItem, FileItem } from '@protocol';
+import { resultCodes } from '@protocol/resultCodes';
 import { inOrder } from '@shared/base/inOrder';
 import type { FileNode } from '@shared/model/fileNode';
 import { teamAuth } from '@shared/model/teamAuth';
-import { isOutage, outlastRestart } from '../../tasks';
+import { outlastRestart, toErrorInfo } from '../../tasks';
 import type { LocalFileNode } from '../localFileNode';
 
 /** What the user is asked about. */
@@ -127,12 +128,8 @@ export class ConflictCheck {
     return taken;
   }
 
-  /** None of a folder that can't be listed. */
   private async listNames(dirKey: string): Promise<TakenNames> {
-    const listing = await this.outlast(() => this.parts.list(dirKey)).catch((error: unknown) => {
-      if (isOutage(error)) throw error;
-      console.warn(`no listing of ${dirKey} for the conflict check`, error);
-    });
+    const listing = await this.ask(() => this.parts.list(dirKey));
     return {
       folders: new Map(listing?.dir_list?.map((dir) => [dir.dir_name, dir])),
       files: new Map(listing?.file_list?.map((file) => [file.filename, file])),
@@ -146,18 +143,17 @@ export class ConflictCheck {
     const { look } = this.parts;
     const twins = nodes.flatMap((node) => (node.isDir() ? [] : (files.get(node.getName()) ?? [])));
     if (twins.length === 0 || !look) return;
-    const newest = await this.outlast(() => look(twins)).catch((error: unknown) => {
-      if (isOutage(error)) throw error;
-      console.warn('no newer word on files whose names are taken', error);
-      return twins;
-    });
+    const newest = await this.ask(() => look(twins));
     for (const { filename } of twins) files.delete(filename);
-    for (const file of newest) files.set(file.filename, file);
+    for (const file of newest ?? []) files.set(file.filename, file);
   }
 
-  /** As the uploads do: without an answer, both files would be kept unasked. */
-  private outlast<Answer>(request: () => Promise<Answer>): Promise<Answer> {
-    return outlastRestart(request, this.parts.isWanted);
+  /** Only a folder that is gone holds no names. After any other refusal, both files would be kept unasked. */
+  private async ask<Answer>(request: () => Promise<Answer>): Promise<Answer | undefined> {
+    return outlastRestart(request, this.parts.isWanted).catch((failure: unknown) => {
+      if (toErrorInfo(failure).ret !== resultCodes.folderGone) throw failure;
+      return undefined;
+    });
   }
 
   /** What is answered for all of one's own files doesn't hold for those that others have changed. */

@@ -1,10 +1,10 @@
-import { openDialog, zvConfirm, zvToast } from '@shared/ui';
+import { openDialog, zvConfirm } from '@shared/ui';
 import type { Conflict, ConflictAnswer } from './conflictCheck';
 import ZvUploadConflict from './ZvUploadConflict.vue';
 
 /**
  * Asks what becomes of an item whose name is taken. Nothing when the user stops the transfer, here or in
- * the list. Once the safebox has `locked`, its items are neither named nor replaced: both are kept.
+ * the list. Once the safebox has `locked`, its items are named no more: that ends the question with its reason.
  */
 export async function popConflictTip(
   conflict: Conflict,
@@ -29,9 +29,9 @@ export async function popConflictTip(
     over.addEventListener('abort', close);
     const given = await answer;
     if (!over.aborted && (given || (await makeSure(over)))) return given;
-    if (locked.aborted) zvToast.info('保险箱已锁定，同名的文件将保留两者');
   }
-  return cancelled.aborted ? undefined : { selection: 'keep', applyall: true };
+  locked.throwIfAborted();
+  return undefined;
 }
 
 function makeSure(over: AbortSignal): Promise<boolean> {
