@@ -1,5 +1,5 @@
 import { createHash } from 'node:crypto';
-import { afterAll, beforeAll, beforeEach, describe, expect, it } from 'vitest';
+import { afterAll, beforeAll, beforeEach, describe, expect, it, onTestFinished, vi } from 'vitest';
 import { resultCodes, type CommandAnswer } from '@protocol';
 import { textDocument } from '../seed/contents';
 import { startTestService, type TestService, type TestUser } from '../testing';
@@ -428,6 +428,25 @@ describe('libraries', () => {
       [local_version, isDone] = [page.server_version, page.finish_flag!];
     }
     expect(listed).toEqual(keys.sort());
+  });
+
+  it('finds a page by an index for its order, however many other files there are', async () => {
+    const { database } = service.store;
+    const prepare = vi.spyOn(database, 'prepare');
+    onTestFinished(() => prepare.mockRestore());
+    for (const sort_type of [0, 1, 2, 3, 4]) {
+      for (const group_id of [0, 1]) {
+        await user.command('LibNewPageListGet', { lib_id: 2, sort_type, group_id, count: 1 });
+      }
+    }
+    const texts = prepare.mock.calls.map(([text]) => text);
+    const pages = texts.filter((text) => text.includes('LIMIT @count'));
+    const values = { space: 1, library: 2, group: 1, count: 1 };
+    const plans = pages.map((text) =>
+      JSON.stringify(database.prepare(`EXPLAIN QUERY PLAN ${text}`).all(values)),
+    );
+    expect(plans).toHaveLength(10);
+    expect(plans.filter((plan) => !/INDEX (library|group)_by/.test(plan))).toEqual([]);
   });
 
   it('keeps every picture in exactly one group', async () => {

@@ -16,8 +16,8 @@ import { mapInSteps } from './inSteps';
 import { fileItems, pathText } from './items';
 import { PART_LENGTH, readInTurns } from './longAnswer';
 
-/** By `sort_type`. */
-const orders: readonly LibraryOrder[] = ['id', 'modified', 'name_order', 'taken', 'size'];
+/** By `sort_type`. Who names none gets them by name, as there is an index for that. */
+const orders: readonly LibraryOrder[] = ['name_order', 'modified', 'name_order', 'taken', 'size'];
 
 export const libraryListingCommands: SlowCommands = {
   async LibNewPageListGet(context, request) {
@@ -81,7 +81,7 @@ function listPage(
   count: number,
 ): LibNewPageListGetMsgRsp {
   const { libraries } = context.store;
-  const order = orders[request.sort_type ?? 0] ?? 'id';
+  const order = orders[request.sort_type ?? 0] ?? 'name_order';
   const files = libraries.list({
     space: context.drive,
     library: request.lib_id ?? 0,

@@ -6,7 +6,7 @@ import type { LibraryChange } from './libraryChanges';
 import { nameOrder } from './nameOrder';
 import { isSeen, sightParameters, unseen, wholeSight, type Sight } from './sight';
 
-export type LibraryOrder = 'id' | 'modified' | 'name_order' | 'taken' | 'size';
+export type LibraryOrder = 'modified' | 'name_order' | 'taken' | 'size';
 
 export interface LibraryQuery {
   space: number;

@@ -95,6 +95,16 @@ describe('quit', () => {
     expect(steps().join()).toMatch(/relaunch.*exit 0$/);
   });
 
+  it('starts again for a user who opens the client while a quit waits for their work', async () => {
+    renderFinished();
+    desktop.send(mainWindow(), 'zv:unsavedWork', true);
+    void app.quit();
+    app.startedAgain();
+    desktop.send(mainWindow(), 'zv:workSaved', true);
+    await vi.advanceTimersByTimeAsync(100);
+    expect(steps().join()).toMatch(/relaunch.*exit 0$/);
+  });
+
   it('does not wait for ever for a main window that hangs', async () => {
     void app.quit(true);
     await vi.advanceTimersByTimeAsync(10_000);

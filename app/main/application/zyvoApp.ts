@@ -70,6 +70,8 @@ export class ZyvoApp extends Disposable {
   private stopTrayClicks_: () => void = () => {};
   private question_: Promise<unknown> | undefined;
   private modal_: ModalWindow | undefined;
+  /** Since the latest quit was asked for, which may still wait for unsaved work. */
+  private isStartedAgain_ = false;
 
   constructor(private readonly parts_: ZyvoAppParts) {
     super();
@@ -136,6 +138,7 @@ export class ZyvoApp extends Disposable {
 
   /** For another start of the client. One that comes too late for this client opens the next. */
   startedAgain(): void {
+    this.isStartedAgain_ = true;
     if (this.isQuitting) this.parts_.shell.application.relaunch({ args: relaunchOptions() });
     else this.focusOrReOpen();
   }
@@ -237,8 +240,9 @@ export class ZyvoApp extends Disposable {
 
   /** The orderly way out. Only the first one runs; others answer false, as does one that the user stops. */
   async quit(relaunch = false, forUpdate = false): Promise<boolean> {
+    this.isStartedAgain_ = false;
     if (this.unsavedWork_.isThere && !(await this.unsavedWork_.settle())) return false;
-    return this.quitSequence_.run(relaunch === true, forUpdate === true);
+    return this.quitSequence_.run(relaunch === true || this.isStartedAgain_, forUpdate === true);
   }
 
   /** Answers false when the user stays for what is not saved. */

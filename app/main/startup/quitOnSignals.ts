@@ -10,6 +10,8 @@ export function quitOnSignals(application: Application): void {
     const limit = setTimeout(() => application.exit(1), LONGEST_QUIT).unref();
     const { zyvoApp } = mainGlobals;
     if (!zyvoApp) return application.quit();
+    // Whoever starts the client again is there to answer.
+    application.once('second-instance', () => void (zyvoApp.isQuitting || clearTimeout(limit)));
     const isFirst = await zyvoApp.quit();
     // The user may choose to stay, but not once another quit goes on.
     if (!isFirst && !zyvoApp.isQuitting) clearTimeout(limit);

@@ -76,17 +76,21 @@ describe('a failed sign-in', () => {
   });
 });
 
+const unanswered = () => new Promise<boolean>(() => {});
+
 it.each([
-  ['stays when the user has chosen to', async () => false, false, []],
-  ['ends in time when nobody answers', () => new Promise<boolean>(() => {}), false, ['exit 1']],
-  ['ends in time though it quits already', async () => false, true, ['exit 1']],
-])('%s after Ctrl+C', async (_what, quit, isQuitting, steps) => {
+  ['stays when the user has chosen to', async () => false, false, false, []],
+  ['ends in time when nobody answers', unanswered, false, false, ['exit 1']],
+  ['waits for the answer of a user who starts it again', unanswered, false, true, []],
+  ['ends in time though it quits already', async () => false, true, true, ['exit 1']],
+])('%s after Ctrl+C', async (_what, quit, isQuitting, isStartedAgain, steps) => {
   vi.useFakeTimers();
   const { application, shell } = new FakeShell();
   const listen = vi.spyOn(process, 'on').mockReturnValue(process);
   mainGlobals.zyvoApp = { quit, isQuitting } as never;
   quitOnSignals(shell.application);
   listen.mock.calls[0]![1]();
+  if (isStartedAgain) application.emit('second-instance', [], '');
   await vi.advanceTimersByTimeAsync(60_000);
   expect(application.steps).toEqual(steps);
   delete mainGlobals.zyvoApp;

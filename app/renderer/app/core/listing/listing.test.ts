@@ -208,6 +208,35 @@ describe('Listing', () => {
     expect(shown()).toBe(then);
   });
 
+  it.each([
+    { what: 'follows', count: 1500, leaving: 9, isCurrent: true },
+    { what: 'gives up, but keeps what it holds,', count: 4000, leaving: 30, isCurrent: false },
+  ])('$what when $leaving items leave between two pages', async ({ count, leaving, isCurrent }) => {
+    let left = Array.from({ length: count }, (_, place) => `${place}`);
+    let leavingNow = 0;
+    const { folder } = fixture();
+    const listing = new Listing<FileNode, FileNode>({
+      request(_folder, { start }) {
+        left = left.slice(leavingNow);
+        const end = start + 20;
+        return Promise.resolve({
+          nodes: left.slice(start, end).map(node),
+          finished: end >= left.length,
+        });
+      },
+      failed: vi.fn(),
+    });
+    void listing.load(folder);
+    await listing.loadAll();
+    for (const each of folder.getKidNodes()) each.setSelected(true);
+    leavingNow = leaving;
+    void listing.load(folder);
+    await listing.settled();
+    const selected = new Set(folder.getSelectedKids().map((each) => each.getId()));
+    expect(left.filter((id) => !selected.has(id))).toEqual([]);
+    expect([listing.hasFailed, listing.beganAt > 0]).toEqual([false, isCurrent]);
+  });
+
   it('lists all the rest when told to, and says whether it could', async () => {
     const { asked, listing, folder, failed, shown } = fixture();
     void listing.load(folder);

@@ -22,7 +22,7 @@ export interface ListingSource<Item, Holder> {
  * - No item is skipped or shown twice, whatever comes, goes or is renamed between two pages.
  * - What was added, renamed or removed here is not undone by an answer that was on its way.
  * - An item stays as it is while its name is being typed, whatever has become of it elsewhere.
- * - A list that is listed anew changes only once as much has come as the user had.
+ * - A list that is listed anew changes only once as much has come, without a gap, as the user had.
  * - A failure is told once, and scrolling asks again only after a pause.
  *
  * Its own promises settle with the first answer, with the failure, or when the wish is replaced.
@@ -176,12 +176,11 @@ export class Listing<Item extends ListItem, Holder extends ItemHolder<Item>> {
     chain.record(page, answer);
     run.arrived.push(...answer.nodes);
     const { then } = chain.survey();
-    const isWhole = then === 'end' || run.unwished >= MOST_UNWISHED_PAGES;
     // A second answer may know of so much that is new that it ends ahead of what the user sees.
     const isShown =
-      isWhole ||
+      then === 'end' ||
       (isFirstAnswer && !run.isAnew) ||
-      reachesAsFar(chain.ids().flat(), holder.getKidNodes());
+      (then === 'more' && reachesAsFar(chain.ids().flat(), holder.getKidNodes()));
     run.isAnew = !isShown;
     if (isShown) {
       shown.show(chain.ids(), run.arrived.splice(0));
@@ -194,8 +193,11 @@ export class Listing<Item extends ListItem, Holder extends ItemHolder<Item>> {
 
     // A list that doesn't grow gives the user nothing to scroll to, so nobody would ask for more.
     const isStuck = isFirstAnswer && page.serial > 1 && holder.getKidNodes().length <= countBefore;
-    if (!isShown || then === 'gap' || (then === 'more' && isStuck)) {
+    if (then === 'more' && !isShown) void this.ask(run);
+    else if (then === 'gap' || (then === 'more' && isStuck)) {
       if (++run.unwished <= MOST_UNWISHED_PAGES) void this.ask(run);
+      // Too much is on the move. What is held stays, and is listed anew when the user comes back.
+      else if (run.isAnew) this.beganAt = 0;
       else this.hasFailed = true;
     }
   }
@@ -255,7 +257,7 @@ interface Run<Item extends ListItem, Holder> {
   goal: number;
   /** It has not yet taken the place of what was held before. */
   isAnew: boolean;
-  /** Pages asked for since the user's last wish, to close gaps and to reach as far as before. */
+  /** Pages asked for since the user's last wish, to close gaps and to pass what isn't shown. */
   unwished: number;
   pausedUntil: number;
   hasTold: boolean;

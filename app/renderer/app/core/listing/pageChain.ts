@@ -36,8 +36,6 @@ interface Answer {
   cursor: string;
 }
 
-const STEP_BACK = 50;
-
 /** Long lists come in long pages. */
 export function pageLength(usual: number, wished: number): number {
   return Math.min(Math.max(usual, wished), 10 * usual);
@@ -114,7 +112,7 @@ export class PageChain {
     if (!before?.answer) return { start: 0, cursor: '', overlaps: false };
     const { ids, hidden, cursor } = before.answer;
     if (behind && behind.serial > before.serial) {
-      const start = Math.max(0, behind.start - STEP_BACK);
+      const start = Math.max(0, behind.start - ids.length - hidden);
       return { start, cursor: start > 0 ? cursor : '', overlaps: start > 0 };
     }
     const overlaps = !this.byCursor && ids.length > 1;
