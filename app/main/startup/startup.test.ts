@@ -90,7 +90,7 @@ it.each([
   mainGlobals.zyvoApp = { quit, isQuitting } as never;
   quitOnSignals(shell.application);
   listen.mock.calls[0]![1]();
-  if (isStartedAgain) application.emit('second-instance', [], '');
+  if (isStartedAgain) application.raise('second-instance');
   await vi.advanceTimersByTimeAsync(60_000);
   expect(application.steps).toEqual(steps);
   delete mainGlobals.zyvoApp;
