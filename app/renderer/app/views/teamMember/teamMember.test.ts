@@ -121,6 +121,25 @@ it('makes a group once, whether by Enter or by leaving the field, and drops it o
   expect(aside.find('input').exists()).toBe(false);
 });
 
+it('leaves a name in its field when the answer to another one comes', async () => {
+  vi.spyOn(account, 'getUin').mockReturnValue(String(MANAGER));
+  const made: (() => void)[] = [];
+  createGroup = ({ member_group_name }) =>
+    new Promise((resolve) => {
+      const member_group_info = { member_group_id: 10002 + made.length, member_group_name };
+      made.push(() => resolve({ member_group_info }));
+    });
+  const aside = render(ZvTeamMemberAside);
+  await (await startGroup(aside, '开发')).trigger('keydown', { key: 'Enter' });
+  await aside.get('.new-group').trigger('click');
+  const field = aside.findAll('input')[1]!;
+  await field.setValue('测');
+  made[0]!();
+  await flushPromises();
+  expect(aside.findAll('input').map(({ element }) => element)).toEqual([document.activeElement]);
+  expect([field.element.value, made.length]).toEqual(['测', 1]);
+});
+
 it('shows who is no longer there once that has stopped a change', async () => {
   startTestWindow({
     'sdk.team.modifyTeamUser': () => Promise.reject({ ret: 1, msg: '该用户不是团队的成员' }),

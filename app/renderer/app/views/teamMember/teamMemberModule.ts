@@ -37,10 +37,12 @@ interface Invitation {
   invite_url?: string;
 }
 
-const NEW_GROUP_ID = 10000;
 const BY_LINK = 0;
 const BY_MAIL = 1;
 const FIRST_SETTINGS: InviteSettings = { needReview: false, expiredTime: 86400 };
+
+/** The one before may still be on its way to the service. */
+let lastNewGroup = 0;
 
 /** The members and groups of the current team. An answer changes the team that it was asked for. */
 export const teamMemberModule = defineModule({
@@ -92,7 +94,8 @@ export const teamMemberModule = defineModule({
     createGroup({ state: { curTeamNode: team } }) {
       if (!team) return;
       const member_group_name = freeGroupName(team.getGroups().map((group) => group.getName()));
-      const record = { member_group_id: NEW_GROUP_ID, member_group_name, tempcreate: true };
+      lastNewGroup -= 1;
+      const record = { member_group_id: lastNewGroup, member_group_name, tempcreate: true };
       team.addGroup(new TeamGroup(record));
     },
 
