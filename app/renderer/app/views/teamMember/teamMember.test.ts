@@ -140,6 +140,29 @@ it('leaves a name in its field when the answer to another one comes', async () =
   expect([field.element.value, made.length]).toEqual(['测', 1]);
 });
 
+it.each(['removeGroup', 'moveOutGroup'] as const)('stays at the group chosen since %s', async (action) => {
+  let answer = () => {};
+  const ask = () => new Promise<void>((resolve) => (answer = resolve));
+  startTestWindow({
+    'sdk.team.deleteTeamGroup': ask,
+    'sdk.team.deleteTeamGroupMember': ask,
+    'sdk.team.fetchTeamUserAndGroupList': () => Promise.resolve({}),
+  });
+  vi.spyOn(zvConfirm, 'alert').mockImplementation(({ ok }) => void ok?.());
+  team.formatMemberGroupInfo({
+    member_group_info_list: [{ member_group_id: 10002, member_group_name: '开发' }],
+  });
+  const [, group, chosen] = team.getGroups();
+  store.commit('teamMember/setCurGroup', group!);
+  if (action === 'removeGroup') void store.dispatch('teamMember/removeGroup', group!);
+  else void store.dispatch('teamMember/moveOutGroup', team.getMember(PLAIN)!);
+  store.commit('teamMember/setCurGroup', chosen!);
+  answer();
+  await flushPromises();
+  expect(said).toHaveLength(1);
+  expect(store.state.teamMember!.curGroup).toBe(chosen);
+});
+
 it('shows who is no longer there once that has stopped a change', async () => {
   startTestWindow({
     'sdk.team.modifyTeamUser': () => Promise.reject({ ret: 1, msg: '该用户不是团队的成员' }),

@@ -123,13 +123,11 @@ export const teamMemberModule = defineModule({
       endRenaming(group);
     },
 
-    removeGroup({ state, commit }, group: TeamGroup) {
+    removeGroup({ state }, group: TeamGroup) {
       const team = state.curTeamNode!;
       ask('删除群组', '确定要删除该群组吗？', group.getName(), async () => {
         const request = requestsFor(team).removeGroup({ groupId: group.getId() });
-        if (!(await tellChange(request, '删除成功'))) return;
-        team.removeGroup(group);
-        if (state.curTeamNode === team) commit('setCurGroup', team.getGroupAll());
+        if (await tellChange(request, '删除成功')) team.removeGroup(group);
       });
     },
 
@@ -153,7 +151,7 @@ export const teamMemberModule = defineModule({
       ask('移出群组', '确定要移出该群组吗？', who, async () => {
         const change = { groupId: group!.getId(), memberUinList: [member.getUin()] };
         const request = requestsFor(team!).removeGroupMember(change);
-        if (await tellChange(request, '移出成功')) await this.dispatch('reload', team!);
+        if (await tellChange(request, '移出成功')) await this.dispatch('catchUp');
       });
     },
 
@@ -238,7 +236,7 @@ export const teamMemberModule = defineModule({
         const memberUinList = members.map((member) => member.getUin());
         const change = { groupId: group!.getId(), memberUinList };
         const isDone = await tellChange(requestsFor(team!).addGroupMember(change), '添加成员成功');
-        if (isDone) void this.dispatch('reload', team!);
+        if (isDone) void this.dispatch('catchUp');
         // Nobody can be added any more once another manager has deleted the group.
         return isDone || !team!.getGroups().some((each) => each.getId() === group!.getId());
       });
@@ -248,20 +246,15 @@ export const teamMemberModule = defineModule({
       showAreaMenu(state.modAlias, store.getters['teamMember/menuItems'] ?? [], position);
     },
 
-    async refresh({ state }) {
-      if (state.curTeamNode) await this.dispatch('reload', state.curTeamNode);
+    async refresh({ state: { curTeamNode: team }, commit }) {
+      if (!team) return;
+      team.removeAllGroupMember();
+      commit('setCurGroup', team.getGroupAll());
+      await this.root.dispatch('team/loadAllMemberGroup');
     },
 
     async retryLoad() {
       await this.dispatch('refresh');
-    },
-
-    /** A team that is no longer shown is loaded when it is shown again. */
-    async reload({ state, commit }, team: TeamNode) {
-      team.removeAllGroupMember();
-      if (state.curTeamNode !== team) return;
-      commit('setCurGroup', team.getGroupAll());
-      await this.root.dispatch('team/loadAllMemberGroup');
     },
   },
 });
