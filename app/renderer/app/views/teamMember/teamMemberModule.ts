@@ -114,13 +114,14 @@ export const teamMemberModule = defineModule({
       await tellOutcome(request, '创建成功');
     },
 
+    /** Answers whether the naming is over; so does that of a member. */
     async confirmRenameGroup({ state: { curTeamNode: team } }, group: TeamGroup) {
       const groupName = group.getTempname();
-      if (!team || !groupName) return;
-      if (groupName === group.getName()) return endRenaming(group);
+      if (!team || !groupName) return false;
+      if (groupName === group.getName()) return true;
       const request = requestsFor(team).renameGroup({ groupId: group.getId(), groupName });
       if (await tellOutcome(request, '重命名成功')) group.setName(groupName);
-      endRenaming(group);
+      return true;
     },
 
     removeGroup({ state }, group: TeamGroup) {
@@ -165,11 +166,11 @@ export const teamMemberModule = defineModule({
 
     async confirmRenameMember({ state: { curTeamNode: team } }, member: TeamMember) {
       const name = member.getTempname();
-      if (name === member.getName()) return endRenaming(member);
-      if (!team || !isNameFit(member)) return;
+      if (name === member.getName()) return true;
+      if (!team || !isNameFit(member)) return false;
       const request = requestsFor(team).modifyMember({ uin: member.getUin(), name });
       if (await tellOutcome(request, '重命名成功')) member.setName(name);
-      endRenaming(member);
+      return true;
     },
 
     async inviteMember({ state: { curTeamNode: team } }) {

@@ -32,7 +32,12 @@ export function isInUserEvent(): boolean {
   return turn !== undefined;
 }
 
-/** Whether the user's last act was a key in a text that still has the keyboard. */
+/** Who has just opened a field is about to write in it. */
+export function startWriting(field: Element): void {
+  typedIn = field;
+}
+
+/** Whether the user's last act was a key in a text, or has opened one, that still has the keyboard. */
 export function isWriting(): boolean {
   return typedIn !== undefined && typedIn === document.activeElement;
 }
