@@ -3,7 +3,15 @@ import { shownName } from '@shared/base/shownName';
 import { teamAuth } from '@shared/model/teamAuth';
 import { choose } from '@shared/requests/choose';
 import { heldMailText } from '@shared/requests/teamMailService';
-import { inSameEvent, tellFailure, zvConfirm, zvLimit, zvToast, type Position } from '@shared/ui';
+import {
+  inSameEvent,
+  openDialog,
+  tellFailure,
+  zvConfirm,
+  zvLimit,
+  zvToast,
+  type Position,
+} from '@shared/ui';
 import { defineModule } from '@core/defineModule';
 import { here, startLeading } from '@core/place';
 import { store } from '@core/store';
@@ -13,7 +21,6 @@ import {
   TeamGroup,
   type TeamMember,
   type TeamNode,
-  openTeamDialog,
 } from '@features/team';
 import { activatedAs, showAreaMenu, tellOutcome } from '../recipe';
 import { freeGroupName } from './freeGroupName';
@@ -191,7 +198,7 @@ export const teamMemberModule = defineModule({
       const service = requestsFor(team);
       const settings = reactive({ ...FIRST_SETTINGS });
       let held = FIRST_SETTINGS;
-      openTeamDialog(TeamInviteDialog, (close) => ({
+      openDialog(TeamInviteDialog, (close) => ({
         inviteUrl: invite_url,
         inviteNum: Math.max(max_member_num - team.getMemberCount(), 0),
         settings,
