@@ -15,10 +15,6 @@ export interface FileLocation {
 export interface ViewMutations {
   remove: Takes<FileNode[]>;
   createDir: Takes<{ dirInfo: DirItem; pdirKey: string }>;
-  removeFromCurNode: Takes<FileNode>;
-  unshiftToCurNode: Takes<FileNode>;
-  removeFromDirNode: Takes<{ fileNode: FileNode; dirNode: FileNode }>;
-  unshiftToDirNode: Takes<{ fileNode: FileNode; dirNode: FileNode }>;
 }
 
 /** The actions by which the frame and the operations reach whichever view is shown. */

@@ -5,7 +5,7 @@ import type { OpenDialog } from '@shared/ui';
 
 /**
  * Whatever names items of the safebox, or asks about them, closes when that locks; what is about the current
- * team, when the user is put out of it.
+ * team, when the user is put out of it, also where it has come by itself.
  */
 export function closeWithSpace(
   { downloadContext: { safebox, team_uin: uin } }: Pick<Space, 'downloadContext'>,

@@ -4,7 +4,6 @@ import { FileNode } from '@shared/model/fileNode';
 import { request } from '@shared/requests/request';
 import { driveSpace } from '@shared/spaces';
 import { announce } from '@core/changes';
-import { store } from '@core/store';
 import { tellFailure, zvLimit, zvToast } from '@shared/ui';
 import { callerSpace, firstOf, type Nodes, type OperatorOptions } from './operatorOptions';
 import { refreshIfOutdated } from './refreshView';
@@ -21,13 +20,13 @@ export async function create(nodes: Nodes, options: OperatorOptions): Promise<vo
     return askForOtherName(placeholder);
   }
   if (placeholder.isDir()) await createFolder(placeholder, options);
-  else await createOfficeDocument(placeholder, options);
+  else await createOfficeDocument(placeholder);
 }
 
 async function createFolder(placeholder: FileNode, options: OperatorOptions): Promise<void> {
   const space = callerSpace(options, placeholder);
   const place = { dirKey: placeholder.getPdirKey(), pdirKey: placeholder.getPPdirKey() };
-  const replaceBy = replacerOf(placeholder, options.mod);
+  const folder = placeholder.getParent();
   let created: FileNode;
   try {
     created = new FileNode(await space.createDir(place, placeholder.getTempname()));
@@ -37,19 +36,16 @@ async function createFolder(placeholder: FileNode, options: OperatorOptions): Pr
     askForOtherName(placeholder);
     return refreshIfOutdated(error, options.mod);
   }
-  replaceBy(created);
+  folder?.replaceNode(placeholder, created);
   announce({ space });
   zvToast.ok('新建文件夹成功');
 }
 
 const documentTypes: Record<string, number> = { doc: 1, xls: 2, ppt: 3 };
 
-async function createOfficeDocument(
-  placeholder: FileNode,
-  { mod }: OperatorOptions,
-): Promise<void> {
+async function createOfficeDocument(placeholder: FileNode): Promise<void> {
   const name = placeholder.getTempname() || placeholder.getName();
-  const replaceBy = replacerOf(placeholder, mod);
+  const folder = placeholder.getParent();
   try {
     const data = {
       type: documentTypes[placeholder.getType()],
@@ -66,7 +62,7 @@ async function createOfficeDocument(
       file_mtime: item.etime,
       file_size: item.size,
     });
-    replaceBy(created);
+    folder?.replaceNode(placeholder, created);
     announce({ space: driveSpace });
     zvToast.ok('新建文档成功');
   } catch (error) {
@@ -74,21 +70,6 @@ async function createOfficeDocument(
     tellFailure(error);
     askForOtherName(placeholder);
   }
-}
-
-/** The created item belongs where its placeholder is now, wherever the user has gone when it comes. */
-function replacerOf(placeholder: FileNode, mod: string): (created: FileNode) => void {
-  const view = store.view(mod);
-  const dirNode = placeholder.getParent();
-  return (created) => {
-    if (dirNode) {
-      view.commit('removeFromDirNode', { fileNode: placeholder, dirNode });
-      view.commit('unshiftToDirNode', { fileNode: created, dirNode });
-    } else {
-      view.commit('removeFromCurNode', placeholder);
-      view.commit('unshiftToCurNode', created);
-    }
-  };
 }
 
 function askForOtherName(placeholder: FileNode): void {

@@ -23,7 +23,6 @@ beforeEach(() => {
     'sdk.disk.createDirReqRsp': answer,
     'relq.invoke': async () => ({ doc_item: { file_id: 'd', name: 'new.docx' } }),
   });
-  if (!store.hasModule('disk')) store.registerModule('disk', folderMutations as never);
   vi.spyOn(zvToast, 'ok').mockReturnValue();
   vi.spyOn(zvToast, 'error').mockReturnValue();
 });
@@ -104,13 +103,15 @@ it('takes a file out of its library though another name follows at once', async 
 
 describe('create', () => {
   it.each([
-    ['puts the created folder in the place of the named one', undefined, ['new', 'old']],
-    ['keeps the named one when the service refuses', { ret: 5, msg: 'full' }, ['x', 'old']],
+    ['puts the created folder in the place of the named one', undefined, ['next', 'new', 'old']],
+    ['keeps the named one when the service refuses', { ret: 5, msg: 'full' }, ['next', 'x', 'old']],
   ])('%s', async (_case, answer, remaining) => {
     refusal = answer;
     const parent = new FileNode({ dir_key: 'p', dir_name: 'p' });
-    const folder = new FileNode({ dir_key: '__temp__', dir_name: 'x', tempcreate: true });
-    parent.addNodes([folder, new FileNode({ dir_key: 'o', dir_name: 'old' })]);
+    const named = (dir_key: string, dir_name: string, tempcreate = true) =>
+      new FileNode({ dir_key, dir_name, tempcreate });
+    const folder = named('__temp__1', 'x');
+    parent.addNodes([named('__temp__2', 'next'), folder, named('o', 'old', false)]);
     folder.setTempname('new');
     await operator.create([folder], placeIn());
     expect(parent.getKidNodes().map((node) => node.getName())).toEqual(remaining);
@@ -125,12 +126,3 @@ describe('create', () => {
     expect(parent.getKidNodes().map((node) => node.getName())).toEqual(['new.docx']);
   });
 });
-
-type Placed = { fileNode: FileNode; dirNode: FileNode };
-const folderMutations = {
-  namespaced: true,
-  mutations: {
-    removeFromDirNode: (_: unknown, { fileNode, dirNode }: Placed) => dirNode.removeNode(fileNode),
-    unshiftToDirNode: (_: unknown, { fileNode, dirNode }: Placed) => dirNode.unshiftNode(fileNode),
-  },
-};

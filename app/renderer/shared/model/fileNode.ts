@@ -15,6 +15,14 @@ export interface NodeOptions {
   processed?: number;
 }
 
+let placeholders = 0;
+
+/** For an item that the service doesn't know yet. The one before it may still be on its way there. */
+export function placeholderKey(): string {
+  placeholders += 1;
+  return `__temp__${placeholders}`;
+}
+
 /**
  * One file or folder of a drive tree: what the service says of it, its children, and what the
  * window is doing with it. Built once and reactive from then on, subclasses too, so every view that
@@ -172,6 +180,12 @@ export class FileNode extends FileRecord {
   /** Takes the nodes off the caller's list; they keep its order. */
   unshiftNodes(nodes: FileNode[] = []): void {
     for (let node = nodes.pop(); node; node = nodes.pop()) this.unshiftNode(node);
+  }
+  /** Puts a node where another one stands, or ahead when that has gone. */
+  replaceNode(old: FileNode, node: FileNode): void {
+    const place = this.indexOf(old);
+    if (place < 0) this.unshiftNode(node);
+    else this.setKidNodes(this.getKidNodes().with(place, node));
   }
   removeNode(node: FileNode): void {
     this.removeNodes([node]);

@@ -13,6 +13,7 @@ const HelperDialog = defineAsyncComponent(() => import('./HelperDialog.vue'));
 /** Help and feedback. */
 export const zvHelper = {
   show(options: HelperOptions = {}): void {
-    openDialog(HelperDialog, (close) => ({ ...options, onClose: () => close() }));
+    const properties = (close: () => void) => ({ ...options, onClose: () => close() });
+    openDialog(HelperDialog, properties, { isOfWindow: true });
   },
 };

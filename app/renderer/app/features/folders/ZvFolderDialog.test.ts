@@ -43,6 +43,28 @@ it('names one new folder at a time, and another after a refusal that came to a c
   expect(dialog.findAll('input')).toHaveLength(1);
 });
 
+it('offers a field for another folder while the one before is being made', async () => {
+  const made: (() => void)[] = [];
+  const createDir = (_place: unknown, dir_name: string) =>
+    new Promise<DirItem>((resolve) => made.push(() => resolve({ dir_key: dir_name, dir_name })));
+  const rootNode = new FileNode({ dir_key: 'root', dir_name: 'root' });
+  rootNode.setLoadDone(true);
+  const dialog = mount(ZvFolderDialog, {
+    props: { title: '', rootNode, space: { ...driveSpace, createDir } },
+    attachTo: document.body,
+  });
+  for (const name of ['a', 'b']) {
+    await dialog.get('.zv-dialog-link').trigger('click');
+    await dialog.get('input').setValue(name);
+    if (name === 'a') await dialog.get('input').trigger('keydown', { key: 'Enter' });
+  }
+  made[0]!();
+  await flushPromises();
+  const field = dialog.get('input').element;
+  expect([field.value, document.activeElement, made.length]).toEqual(['b', field, 1]);
+  expect(rootNode.getKidNodes().map((folder) => folder.getName())).toContain('a');
+});
+
 it('has the keyboard on its folders, and chooses the one to which that goes', async () => {
   const rootNode = new FileNode({ dir_key: 'root', dir_name: 'root' });
   rootNode.addNode(new FileNode({ dir_key: 'work', dir_name: 'work' }));

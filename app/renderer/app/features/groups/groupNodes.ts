@@ -1,5 +1,6 @@
 import type { ShareDirUser } from '@protocol';
 import { report } from '@shared/base/report';
+import { placeholderKey } from '@shared/model/fileNode';
 import { ShareDirNode } from '@shared/model/shareDirNode';
 import { namespace as shareServices } from '@shared/requests/shareServices';
 import { tellFailure } from '@shared/ui';
@@ -14,7 +15,7 @@ export async function fetchGroups(): Promise<ShareDirNode[]> {
 /** A group that is still to be named, and that the service doesn't know yet. */
 export function unnamedGroup(user: ShareDirUser): ShareDirNode {
   const record = {
-    dir_item: { dir_key: '__temp__', dir_name: `${user.nickname}创建的共享组` },
+    dir_item: { dir_key: placeholderKey(), dir_name: `${user.nickname}创建的共享组` },
     user_list: [user],
     recent_op_info: { create_time: Date.now(), desc: `${user.nickname}创建了共享组` },
   };

@@ -1,5 +1,4 @@
-import { inSameEvent } from '@shared/ui';
-import { openTeamDialog } from './openTeamDialog';
+import { inSameEvent, openDialog } from '@shared/ui';
 import type { TeamGroup } from './teamGroup';
 import type { TeamMember } from './teamMember';
 
@@ -20,7 +19,7 @@ export async function addTeamMembers(
   add: (groups: TeamGroup[], members: TeamMember[]) => Promise<boolean>,
 ): Promise<void> {
   const { default: TeamAddMemberDialog } = await inSameEvent(import('./TeamAddMemberDialog.vue'));
-  await openTeamDialog(TeamAddMemberDialog, (finish: () => void) =>
+  await openDialog(TeamAddMemberDialog, (finish: () => void) =>
     Object.assign(choices, {
       onClose: () => finish(),
       async onSubmit(groups: TeamGroup[], members: TeamMember[]) {

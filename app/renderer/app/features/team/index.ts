@@ -11,7 +11,6 @@ export { addTeamMembers } from './addMembers';
 export { default as MemberBadge } from './MemberBadge.vue';
 export { default as TeamEntryLabel } from './TeamEntryLabel.vue';
 export { entryKey, TeamGroup } from './teamGroup';
-export { openTeamDialog } from './openTeamDialog';
 export { requestsFor } from './requestsFor';
 export { TeamMember } from './teamMember';
 export { teamModule } from './teamModule';

@@ -8,8 +8,8 @@ import { router } from '@core/router';
 import { store } from '@core/store';
 import { startTestWindow } from '@core/testWindow';
 import { namespace as teamServices } from '@shared/requests/teamServices';
-import { zvContextmenu, zvToast } from '@shared/ui';
-import { openTeamDialog, registerTeamSpaces, TeamGroup, teamModule, TeamNode } from './index';
+import { openDialog, zvContextmenu, zvToast } from '@shared/ui';
+import { registerTeamSpaces, TeamGroup, teamModule, TeamNode } from './index';
 
 const team = (team_uin: number): TeamItem => ({
   team_uin,
@@ -220,7 +220,18 @@ it('leads out of the open team once a refusal shows that the user is in it no mo
   await store.dispatch('team/loadUserTeamList');
   await store.dispatch('team/switchTeam', store.state.team.teamList[1]);
   teams = [team(8)];
-  const dialog = openTeamDialog(defineComponent({ render: () => null }), () => ({}));
+  const answered: string[] = [];
+  const open = (name: string, isOfWindow = false) =>
+    void openDialog(defineComponent({ render: () => null }), () => ({}), {
+      isOfWindow,
+    }).answer.then(() => answered.push(name));
+  const button = document.body.appendChild(document.createElement('button'));
+  button.addEventListener('click', () => {
+    open('about a member');
+    open('help', true);
+  });
+  open('of the own drive');
+  button.click();
   const name = document.body.appendChild(document.createElement('input'));
   const teamOfName = new Promise((resolve) =>
     name.addEventListener('blur', () => resolve(here().team?.getTeamUin())),
@@ -230,7 +241,7 @@ it('leads out of the open team once a refusal shows that the user is in it no mo
   zvContextmenu.show({ items: [{ name: '移动到' }], position: { x: 0, y: 0 }, hide: menuGone });
   await expect(teamServices.ofTeam(9).createGroup({ groupName: 'a' })).rejects.toBeDefined();
   await vi.waitFor(() => expect(switchModule).toHaveBeenCalled());
-  expect([await teamOfName, await dialog.answer]).toEqual([9, undefined]);
+  expect([await teamOfName, answered]).toEqual([9, ['about a member']]);
   expect(menuGone).toHaveBeenCalled();
   const pressed = vi.fn();
   document.body.addEventListener('keydown', pressed);

@@ -9,7 +9,7 @@ import { namespace as searchServices } from '@shared/requests/searchServices';
 import { namespace as shareServices } from '@shared/requests/shareServices';
 import { keepQuietAbout } from '@shared/requests/teamRefusals';
 import { namespace as teamServices } from '@shared/requests/teamServices';
-import { tellFailure, zvContextmenu, zvToast } from '@shared/ui';
+import { closeOpened, tellFailure, zvContextmenu, zvToast } from '@shared/ui';
 import { defineModule } from '@core/defineModule';
 import { emitter } from '@core/emitter';
 import { router } from '@core/router';
@@ -148,6 +148,7 @@ export const teamModule = defineModule({
       emitter.emit('team:lost');
       // What they are about would else be asked of the drive, which knows no such item.
       if (wasShown) {
+        closeOpened();
         zvContextmenu.hide();
         (document.activeElement as HTMLElement | null)?.blur();
       }

@@ -20,7 +20,6 @@ export const groupActions = {
       const group = toPicGroup(await service().createPhotoGroup({ groupName }));
       forgetGroup(state, group.group_id);
       state.groupList.unshift(group);
-      state.is_addGroup = false;
     }),
 
   renameGroup: ({ state }: Context, wish: { group: PicGroup; dst_group_name: string }) =>

@@ -103,15 +103,20 @@ it('shows no cover any more that has gone into the safebox', async () => {
   expect(coverAddress(group!, 64)).toBe('');
 });
 
-it('gives the keyboard to a new group, unless its maker has gone on to write elsewhere', async () => {
+function showTiles() {
   store.registerModule('layout', { state: { itemWidth: 144 } } as never);
   const tiles = mount(ZvPhotoGroup, { global: { plugins: [store] }, attachTo: document.body });
-  const search = document.body.appendChild(document.createElement('input'));
   onTestFinished(() => {
     tiles.unmount();
-    search.remove();
     store.unregisterModule('layout');
   });
+  return tiles;
+}
+
+it('gives the keyboard to a new group, unless its maker has gone on to write elsewhere', async () => {
+  const tiles = showTiles();
+  const search = document.body.appendChild(document.createElement('input'));
+  onTestFinished(() => search.remove());
   const make = async (group_name: string, goOn = () => {}) => {
     await tiles.get('button').trigger('click');
     await tiles.get('input').setValue(group_name);
@@ -123,4 +128,23 @@ it('gives the keyboard to a new group, unless its maker has gone on to write els
   };
   expect((await make('Sea'))?.textContent).toContain('Sea');
   expect(await make('Hill', () => search.focus())).toBe(search);
+});
+
+it('leaves a name in its field when the group before it has been made or refused', async () => {
+  const tiles = showTiles();
+  const field = () => tiles.get<HTMLInputElement>('input');
+  for (const group_name of ['Sea', 'Hill']) {
+    await tiles.get('button').trigger('click');
+    await field().setValue(group_name);
+    await field().trigger('keydown', { key: 'Enter' });
+    field().element.blur();
+    await tiles.get('button').trigger('click');
+    await field().setValue('seco');
+    const { answer, refuse } = asked.findLast(({ name }) => name === 'LibCreatePicGroup')!;
+    if (group_name === 'Sea') answer({ group_id: 9, group_name });
+    else refuse({ ret: 1, msg: '失败' });
+    await flushPromises();
+    expect([field().element.value, document.activeElement]).toEqual(['seco', field().element]);
+  }
+  expect(asked.filter(({ name }) => name === 'LibCreatePicGroup')).toHaveLength(2);
 });

@@ -23,8 +23,6 @@ export interface PhotoState extends ViewState {
   curGroup: PicGroup | undefined;
   /** The list that the next page goes to. */
   curCateNode: FileNode;
-  /** The name of a new group is being typed. */
-  is_addGroup: boolean;
 }
 
 /** Holds every picture that is in no other group; it can be neither renamed nor deleted. */
@@ -52,7 +50,6 @@ export function photoState(): PhotoState {
     groupRootNodes: {},
     curGroup: undefined,
     curCateNode: allRootNode,
-    is_addGroup: false,
   };
 }
 

@@ -1,5 +1,5 @@
 import type { DirItem } from '@protocol';
-import { FileNode } from '@shared/model/fileNode';
+import { FileNode, placeholderKey } from '@shared/model/fileNode';
 
 /** By the root of their tree: the folders to which a path or the user has led, by their keys. */
 const trees = new WeakMap<FileNode, Map<string, FileNode>>();
@@ -38,13 +38,10 @@ export function followPath(root: FileNode, path: readonly DirItem[]): FileNode {
   }, root);
 }
 
-let newFolders = 0;
-
-/** A folder that is still to be named, and that the service doesn't know yet. The one before may be on its way there. */
+/** A folder that is still to be named, and that the service doesn't know yet. */
 export function newFolderIn(folder: FileNode): FileNode {
-  newFolders += 1;
   return new FileNode({
-    dir_key: `__temp__${newFolders}`,
+    dir_key: placeholderKey(),
     pdir_key: folder.getId(),
     ppdir_key: folder.getPdirKey(),
     dir_name: freeName(folder, '新建文件夹'),

@@ -43,8 +43,6 @@ function nextChange(watched: () => unknown[]): Promise<void> {
   return new Promise((resolve) => watch(watched, () => resolve(), { once: true }));
 }
 
-type Placed = { fileNode: FileNode; dirNode: FileNode };
-
 /** Begins another tree; `loadRootFiles` lists it. */
 export function setRoot(state: FolderViewState, root: FileNode): void {
   Object.assign(state, { rootNode: root, curNode: root, rootNodeInited: true });
@@ -230,10 +228,6 @@ export function folderView<Own extends object>(options: FolderViewOptions<Folder
         listing(state).stop();
         Object.assign(state, { rootNode: null, curNode: null, rootNodeInited: false });
       },
-      unshiftToCurNode: ({ curNode }: State, node: FileNode) => curNode?.unshiftNode(node),
-      removeFromCurNode: ({ curNode }: State, node: FileNode) => curNode?.removeNode(node),
-      unshiftToDirNode: (_: State, { fileNode, dirNode }: Placed) => dirNode.unshiftNode(fileNode),
-      removeFromDirNode: (_: State, { fileNode, dirNode }: Placed) => dirNode.removeNode(fileNode),
       /** A folder was created somewhere in the space. */
       createDir(state: State, { dirInfo, pdirKey }: { dirInfo: DirItem; pdirKey: string }): void {
         if (state.curNode?.getId() !== pdirKey) return;

@@ -109,6 +109,18 @@ it('calls the folders on the way to the open one as others have named them meanw
   expect(state().curShareDirNode).toBe(shown[0]);
 });
 
+it('offers a field for another group while the one before is being made', async () => {
+  await store.dispatch('sharedir/createShareDir');
+  const [unnamed] = state().rootNode.getKidNodes();
+  unnamed!.setTempname('family');
+  const made = store.dispatch('sharedir/submitCreateShareDir', unnamed!);
+  await store.dispatch('sharedir/createShareDir');
+  const [next] = state().rootNode.getKidNodes();
+  await made;
+  const shown = state().rootNode.getKidNodes();
+  expect(shown.map((node) => node.getId())).toEqual([next!.getId(), 'new 1', 'trip', 'work']);
+});
+
 it('makes one group of a name that is handed over twice', async () => {
   await store.dispatch('sharedir/createShareDir');
   await store.dispatch('sharedir/createShareDir');

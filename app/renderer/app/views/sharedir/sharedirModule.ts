@@ -136,13 +136,14 @@ export const sharedirModule = defineModule({
     },
 
     createShareDir({ state: { rootNode } }): void {
-      rootNode.unshiftNode(unnamedGroup(userAsMember()));
+      const isNaming = (node: FileNode) => node.isTempcreate() && !node.getTempname();
+      if (!rootNode.getKidNodes().some(isNaming))
+        rootNode.unshiftNode(unnamedGroup(userAsMember()));
     },
     async submitCreateShareDir({ state: { rootNode } }, unnamed: FileNode): Promise<void> {
       const group = await createGroup(unnamed.getTempname());
       if (!group) return;
-      rootNode.removeNode(unnamed);
-      rootNode.unshiftNode(group);
+      rootNode.replaceNode(unnamed, group);
       zvToast.ok('创建共享组成功');
     },
     disband: (context, group: ShareDirNode): void =>

@@ -1,10 +1,10 @@
 import { store } from '@core/store';
-import { openTeamDialog, requestsFor, teamOf, type TeamMember } from '@features/team';
+import { requestsFor, teamOf, type TeamMember } from '@features/team';
 import type { FileNode } from '@shared/model/fileNode';
 import { teamAuth } from '@shared/model/teamAuth';
 import { choose } from '@shared/requests/choose';
 import { dirMemberChange } from '@shared/requests/teamService';
-import { inSameEvent, tellFailure, zvToast } from '@shared/ui';
+import { inSameEvent, openDialog, tellFailure, zvToast } from '@shared/ui';
 
 interface Delivery {
   dirNode: FileNode;
@@ -18,7 +18,7 @@ export async function deliverDirOwner({ dirNode, curOwnerUin }: Delivery): Promi
   const { default: Dialog } = await inSameEvent(
     import('@features/team/DirOwnerHandoverDialog.vue'),
   );
-  await openTeamDialog(Dialog, (finish) => ({
+  await openDialog(Dialog, (finish) => ({
     get memberList() {
       return team.getMembers();
     },

@@ -121,6 +121,77 @@ it('makes a group once, whether by Enter or by leaving the field, and drops it o
   expect(aside.find('input').exists()).toBe(false);
 });
 
+it.each(['made', 'refused'])(
+  'leaves a name in its field when the group before it is %s',
+  async (end) => {
+    vi.spyOn(account, 'getUin').mockReturnValue(String(MANAGER));
+    const ends: Record<string, () => void>[] = [];
+    createGroup = ({ member_group_name }) =>
+      new Promise((resolve, reject) => {
+        const made = { member_group_info: { member_group_id: 10002, member_group_name } };
+        ends.push({ made: () => resolve(made), refused: () => reject({ ret: 1, msg: '失败' }) });
+      });
+    const aside = render(ZvTeamMemberAside);
+    await (await startGroup(aside, '开发')).trigger('keydown', { key: 'Enter' });
+    await aside.get('.new-group').trigger('click');
+    const field = aside.findAll('input')[1]!;
+    await field.setValue('测');
+    await new Promise((resolve) => setTimeout(resolve));
+    ends[0]![end]!();
+    await flushPromises();
+    expect(document.activeElement).toBe(field.element);
+    expect([field.element.value, ends.length]).toEqual(['测', 1]);
+  },
+);
+
+it('leaves the field alone in which a member gets another name, when the answer to one given up comes', async () => {
+  let answer = () => {};
+  startTestWindow({
+    'sdk.team.modifyTeamUser': () => new Promise<void>((resolve) => (answer = resolve)),
+    'sdk.team.fetchTeamUserAndGroupList': () => new Promise(() => {}),
+  });
+  const member = team.getMember(PLAIN)!;
+  const row = render(ZvTeamMemberItem, { member });
+  const startNaming = async (name: string) => {
+    member.setRenaming(true);
+    await nextTick();
+    await row.get('input').setValue(name);
+  };
+  await startNaming('tom');
+  await row.get('input').trigger('keydown', { key: 'Enter' });
+  await row.get('input').trigger('keydown', { key: 'Escape' });
+  await startNaming('tomm');
+  answer();
+  await flushPromises();
+  expect([member.getName(), row.get('input').element.value]).toEqual(['tom', 'tomm']);
+});
+
+it.each(['removeGroup', 'moveOutGroup'] as const)(
+  'stays at the group chosen since %s',
+  async (action) => {
+    let answer = () => {};
+    const ask = () => new Promise<void>((resolve) => (answer = resolve));
+    startTestWindow({
+      'sdk.team.deleteTeamGroup': ask,
+      'sdk.team.deleteTeamGroupMember': ask,
+      'sdk.team.fetchTeamUserAndGroupList': () => Promise.resolve({}),
+    });
+    vi.spyOn(zvConfirm, 'alert').mockImplementation(({ ok }) => void ok?.());
+    team.formatMemberGroupInfo({
+      member_group_info_list: [{ member_group_id: 10002, member_group_name: '开发' }],
+    });
+    const [, group, chosen] = team.getGroups();
+    store.commit('teamMember/setCurGroup', group!);
+    if (action === 'removeGroup') void store.dispatch('teamMember/removeGroup', group!);
+    else void store.dispatch('teamMember/moveOutGroup', team.getMember(PLAIN)!);
+    store.commit('teamMember/setCurGroup', chosen!);
+    answer();
+    await flushPromises();
+    expect(said).toHaveLength(1);
+    expect(store.state.teamMember!.curGroup).toBe(chosen);
+  },
+);
+
 it('shows who is no longer there once that has stopped a change', async () => {
   startTestWindow({
     'sdk.team.modifyTeamUser': () => Promise.reject({ ret: 1, msg: '该用户不是团队的成员' }),

@@ -3,7 +3,15 @@ import { shownName } from '@shared/base/shownName';
 import { teamAuth } from '@shared/model/teamAuth';
 import { choose } from '@shared/requests/choose';
 import { heldMailText } from '@shared/requests/teamMailService';
-import { inSameEvent, tellFailure, zvConfirm, zvLimit, zvToast, type Position } from '@shared/ui';
+import {
+  inSameEvent,
+  openDialog,
+  tellFailure,
+  zvConfirm,
+  zvLimit,
+  zvToast,
+  type Position,
+} from '@shared/ui';
 import { defineModule } from '@core/defineModule';
 import { here, startLeading } from '@core/place';
 import { store } from '@core/store';
@@ -13,7 +21,6 @@ import {
   TeamGroup,
   type TeamMember,
   type TeamNode,
-  openTeamDialog,
 } from '@features/team';
 import { activatedAs, showAreaMenu, tellOutcome } from '../recipe';
 import { freeGroupName } from './freeGroupName';
@@ -37,10 +44,12 @@ interface Invitation {
   invite_url?: string;
 }
 
-const NEW_GROUP_ID = 10000;
 const BY_LINK = 0;
 const BY_MAIL = 1;
 const FIRST_SETTINGS: InviteSettings = { needReview: false, expiredTime: 86400 };
+
+/** The one before may still be on its way to the service. */
+let lastNewGroup = 0;
 
 /** The members and groups of the current team. An answer changes the team that it was asked for. */
 export const teamMemberModule = defineModule({
@@ -92,7 +101,8 @@ export const teamMemberModule = defineModule({
     createGroup({ state: { curTeamNode: team } }) {
       if (!team) return;
       const member_group_name = freeGroupName(team.getGroups().map((group) => group.getName()));
-      const record = { member_group_id: NEW_GROUP_ID, member_group_name, tempcreate: true };
+      lastNewGroup -= 1;
+      const record = { member_group_id: lastNewGroup, member_group_name, tempcreate: true };
       team.addGroup(new TeamGroup(record));
     },
 
@@ -111,22 +121,21 @@ export const teamMemberModule = defineModule({
       await tellOutcome(request, '创建成功');
     },
 
+    /** Answers whether the naming is over; so does that of a member. */
     async confirmRenameGroup({ state: { curTeamNode: team } }, group: TeamGroup) {
       const groupName = group.getTempname();
-      if (!team || !groupName) return;
-      if (groupName === group.getName()) return endRenaming(group);
+      if (!team || !groupName) return false;
+      if (groupName === group.getName()) return true;
       const request = requestsFor(team).renameGroup({ groupId: group.getId(), groupName });
       if (await tellOutcome(request, '重命名成功')) group.setName(groupName);
-      endRenaming(group);
+      return true;
     },
 
-    removeGroup({ state, commit }, group: TeamGroup) {
+    removeGroup({ state }, group: TeamGroup) {
       const team = state.curTeamNode!;
       ask('删除群组', '确定要删除该群组吗？', group.getName(), async () => {
         const request = requestsFor(team).removeGroup({ groupId: group.getId() });
-        if (!(await tellChange(request, '删除成功'))) return;
-        team.removeGroup(group);
-        if (state.curTeamNode === team) commit('setCurGroup', team.getGroupAll());
+        if (await tellChange(request, '删除成功')) team.removeGroup(group);
       });
     },
 
@@ -150,7 +159,7 @@ export const teamMemberModule = defineModule({
       ask('移出群组', '确定要移出该群组吗？', who, async () => {
         const change = { groupId: group!.getId(), memberUinList: [member.getUin()] };
         const request = requestsFor(team!).removeGroupMember(change);
-        if (await tellChange(request, '移出成功')) await this.dispatch('reload', team!);
+        if (await tellChange(request, '移出成功')) await this.dispatch('catchUp');
       });
     },
 
@@ -164,11 +173,11 @@ export const teamMemberModule = defineModule({
 
     async confirmRenameMember({ state: { curTeamNode: team } }, member: TeamMember) {
       const name = member.getTempname();
-      if (name === member.getName()) return endRenaming(member);
-      if (!team || !isNameFit(member)) return;
+      if (name === member.getName()) return true;
+      if (!team || !isNameFit(member)) return false;
       const request = requestsFor(team).modifyMember({ uin: member.getUin(), name });
       if (await tellOutcome(request, '重命名成功')) member.setName(name);
-      endRenaming(member);
+      return true;
     },
 
     async inviteMember({ state: { curTeamNode: team } }) {
@@ -189,7 +198,7 @@ export const teamMemberModule = defineModule({
       const service = requestsFor(team);
       const settings = reactive({ ...FIRST_SETTINGS });
       let held = FIRST_SETTINGS;
-      openTeamDialog(TeamInviteDialog, (close) => ({
+      openDialog(TeamInviteDialog, (close) => ({
         inviteUrl: invite_url,
         inviteNum: Math.max(max_member_num - team.getMemberCount(), 0),
         settings,
@@ -235,7 +244,7 @@ export const teamMemberModule = defineModule({
         const memberUinList = members.map((member) => member.getUin());
         const change = { groupId: group!.getId(), memberUinList };
         const isDone = await tellChange(requestsFor(team!).addGroupMember(change), '添加成员成功');
-        if (isDone) void this.dispatch('reload', team!);
+        if (isDone) void this.dispatch('catchUp');
         // Nobody can be added any more once another manager has deleted the group.
         return isDone || !team!.getGroups().some((each) => each.getId() === group!.getId());
       });
@@ -245,20 +254,15 @@ export const teamMemberModule = defineModule({
       showAreaMenu(state.modAlias, store.getters['teamMember/menuItems'] ?? [], position);
     },
 
-    async refresh({ state }) {
-      if (state.curTeamNode) await this.dispatch('reload', state.curTeamNode);
+    async refresh({ state: { curTeamNode: team }, commit }) {
+      if (!team) return;
+      team.removeAllGroupMember();
+      commit('setCurGroup', team.getGroupAll());
+      await this.root.dispatch('team/loadAllMemberGroup');
     },
 
     async retryLoad() {
       await this.dispatch('refresh');
-    },
-
-    /** A team that is no longer shown is loaded when it is shown again. */
-    async reload({ state, commit }, team: TeamNode) {
-      team.removeAllGroupMember();
-      if (state.curTeamNode !== team) return;
-      commit('setCurGroup', team.getGroupAll());
-      await this.root.dispatch('team/loadAllMemberGroup');
     },
   },
 });

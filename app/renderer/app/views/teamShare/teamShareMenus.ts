@@ -1,7 +1,6 @@
 import { teamShareDialog } from '@features/share';
-import { openTeamDialog } from '@features/team';
 import type { ShareLinkNode } from '@shared/model/shareLinkNode';
-import type { MenuEntry } from '@shared/ui';
+import { openDialog, type MenuEntry } from '@shared/ui';
 import { here } from '@core/place';
 import { store } from '@core/store';
 import { copyLink } from '../recipe';
@@ -39,7 +38,7 @@ export function runLinkEntry({ method }: LinkEntry, selected: ShareLinkNode[]): 
   else if (method === 'setting') changeSettings(link);
   else {
     const { team } = store.state.teamShare!.links!;
-    openTeamDialog(ZvTeamShareRecord, (close) => ({
+    openDialog(ZvTeamShareRecord, (close) => ({
       shareKey: link.getShareKey(),
       teamUin: team.getTeamUin(),
       onClose: () => close(),

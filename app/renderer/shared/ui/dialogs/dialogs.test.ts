@@ -11,6 +11,7 @@ import {
   zvLimit,
   zvModalMask,
   zvToast,
+  type OpenDialog,
 } from './index';
 
 const all = (selector: string) => [...document.querySelectorAll<HTMLElement>(selector)];
@@ -137,6 +138,14 @@ describe('questions', () => {
     zvConfirm.info({ title: '注册成功', hideCancelBtn: true });
     expect(all('.zv-dialog button')).toHaveLength(1);
     pressEsc();
+  });
+
+  it('answer a cancel to who waits when something else closes them', async () => {
+    const answer = new Promise((resolve) => {
+      const shown = ({ close }: OpenDialog<unknown>) => close();
+      zvConfirm.info({ title: '切换', cancel: () => resolve('no'), shown });
+    });
+    expect(await answer).toBe('no');
   });
 
   it.each<[string, 'info' | 'alert', boolean, string]>([

@@ -12,7 +12,7 @@ export { isUserFree } from './comeByItself';
 export { followUser, inSameEvent, TEXTS } from './isInUserEvent';
 export { isHandedIn } from './isHandedIn';
 export { dialogsPlugin, mountAtPageEnd } from './mountAtPageEnd';
-export { countDialogs, openDialog, type OpenDialog } from './openDialog';
+export { closeOpened, countDialogs, openDialog, type OpenDialog } from './openDialog';
 export { topLayer } from './topLayer';
 export { default as ZvDialog } from './ZvDialog.vue';
 export { default as ZvStepDialog } from './ZvStepDialog.vue';

@@ -25,14 +25,25 @@ export const TEXTS =
 let turn: { isOfAnswer: boolean } | undefined;
 let count = 0;
 let typedIn: Element | undefined;
-let askedOver: Element | undefined;
+/** What comes now was asked for by an earlier click or key, in that dialog or on the page. */
+let late: { layer: Element | undefined } | undefined;
 
 /** Whether a click or key is being handled. After a wait, the user may be typing elsewhere. */
 export function isInUserEvent(): boolean {
   return turn !== undefined;
 }
 
-/** Whether the user's last act was a key in a text that still has the keyboard. */
+/** Who has just opened a field is about to write in it. */
+export function startWriting(field: Element): void {
+  typedIn = field;
+}
+
+/** Whether what comes now was asked for by a click or key, be it an earlier one. */
+export function isWish(): boolean {
+  return isInUserEvent() || late !== undefined;
+}
+
+/** Whether the user's last act was a key in a text, or has opened one, that still has the keyboard. */
 export function isWriting(): boolean {
   return typedIn !== undefined && typedIn === document.activeElement;
 }
@@ -63,15 +74,15 @@ export function sameEvent(): () => void {
   return () => {
     if (event === count) begin(true);
     else {
-      askedOver = layer;
-      setTimeout(() => (askedOver = undefined));
+      late = { layer };
+      setTimeout(() => (late = undefined));
     }
   };
 }
 
 /** The dialog in which the user has asked for what comes now, after `inSameEvent`. */
 export function layerOfWish(): Element | undefined {
-  return askedOver;
+  return late?.layer;
 }
 
 /** For what comes late: answers whether the user has pressed anything since now. */

@@ -1,7 +1,7 @@
 import type { Component } from 'vue';
 import { isUserIn } from '../../base/gate';
 import { comeByItself, holdQuestion } from './comeByItself';
-import { isInUserEvent, isWriting, layerOfWish } from './isInUserEvent';
+import { isInUserEvent, isWish, isWriting, layerOfWish } from './isInUserEvent';
 import { mountAtPageEnd } from './mountAtPageEnd';
 import './secondClick';
 
@@ -19,6 +19,16 @@ export interface Precedence {
 interface Manner extends Precedence {
   /** It only shows something: questions may come over it. */
   asksNothing?: boolean;
+  /** It is about nothing that the window shows, and stays when that goes. */
+  isOfWindow?: boolean;
+}
+
+/** Of the questions that the user has opened over the page. */
+const closers = new Set<() => void>();
+
+/** What the page was about has gone, and so do the questions that the user has opened there. */
+export function closeOpened(): void {
+  for (const close of closers) close();
 }
 
 let count = 0;
@@ -36,11 +46,13 @@ export function countDialogs(): number {
 export function openDialog<Dialog extends new () => { $props: object }, Answer = void>(
   dialog: Dialog,
   properties: (finish: (answer?: Answer) => void) => InstanceType<Dialog>['$props'],
-  { beforeSignIn = false, asksNothing = false }: Manner = {},
+  { beforeSignIn = false, asksNothing = false, isOfWindow = beforeSignIn }: Manner = {},
 ): OpenDialog<Answer> {
   let settle: (answer?: Answer) => void;
   const answer = new Promise<Answer | undefined>((resolve) => (settle = resolve));
+  const close = () => finish();
   const finish = (given?: Answer) => {
+    closers.delete(close);
     remove();
     settle(given);
   };
@@ -58,5 +70,6 @@ export function openDialog<Dialog extends new () => { $props: object }, Answer =
   // A key in a text asks for nothing, though something may come at that moment.
   const isDue = beforeSignIn || (isInUserEvent() && !isWriting() && isUserIn());
   const remove = isDue ? show() : comeByItself(place, show, layerOfWish());
-  return { answer, close: () => finish() };
+  if (isWish() && !asksNothing && !isOfWindow) closers.add(close);
+  return { answer, close };
 }

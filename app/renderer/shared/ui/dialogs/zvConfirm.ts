@@ -47,7 +47,7 @@ export const zvConfirm = {
 function show(type: ConfirmType, options: ConfirmOptions): void {
   const { ok, cancel, link, shown, beforeSignIn, ...texts } = options;
   const state = reactive({ isBusy: false });
-  const properties = (close: () => void) => ({
+  const properties = (close: (isAnswered?: true) => void) => ({
     ...texts,
     type,
     state,
@@ -58,17 +58,19 @@ function show(type: ConfirmType, options: ConfirmOptions): void {
         state.isBusy = true;
         result = await showWhile(result).finally(() => (state.isBusy = false));
       }
-      if (result !== false) close();
+      if (result !== false) close(true);
     },
     onCancel: () => {
       if (!state.isBusy) cancel?.();
-      close();
+      close(true);
     },
     onClickLink: () => {
       link?.();
-      close();
+      close(true);
     },
   });
   const dialog = openDialog(ConfirmDialog, properties, { beforeSignIn });
+  // Something else has taken the question back, and somebody may wait for its answer.
+  void dialog.answer.then((isAnswered) => isAnswered || state.isBusy || cancel?.());
   shown?.(dialog);
 }

@@ -1,6 +1,6 @@
 import type { Directive } from 'vue';
 import { onceArrived } from '../dialogs/comeByItself';
-import { mayTakeKeyboard } from '../dialogs/isInUserEvent';
+import { mayTakeKeyboard, startWriting } from '../dialogs/isInUserEvent';
 
 /**
  * Puts the keyboard into a field at once, so that no key gets lost, and selects what a renaming
@@ -13,6 +13,7 @@ export const vFocus: Directive<HTMLInputElement> = {
 function takeKeyboard(field: HTMLInputElement): void {
   if (!mayTakeKeyboard()) return;
   field.focus();
+  startWriting(field);
   document.addEventListener('mousedown', ignoreSecondPress, { capture: true, once: true });
   const hasTextSelection = field.selectionStart !== null;
   if (!hasTextSelection) return;

@@ -1,8 +1,7 @@
-import { openTeamDialog } from '@features/team';
 import type { ShareItem, ZyvoShareModifyMsgRsp } from '@protocol';
 import type { FileNode } from '@shared/model/fileNode';
 import { namespace as shareServices } from '@shared/requests/shareServices';
-import { inSameEvent, tellFailure } from '@shared/ui';
+import { inSameEvent, openDialog, tellFailure } from '@shared/ui';
 import type { Place } from '@core/place';
 import { shareOnce, showLink } from '../shareTurns';
 import { ShareAuthLevel } from './shareAuthLevel';
@@ -43,7 +42,7 @@ async function show(given: TeamShareOptions): Promise<void> {
 
   const topAuthLevel = options.topAuthLevel ?? shareInfo.top_auth_level;
   const open = () =>
-    openTeamDialog(dialog, (close) => ({
+    openDialog(dialog, (close) => ({
       service,
       shareInfo,
       topAuthLevel,

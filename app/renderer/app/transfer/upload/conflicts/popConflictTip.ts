@@ -25,6 +25,7 @@ export async function popConflictTip(
           finish();
         },
       }),
+      { isOfWindow: true },
     );
     over.addEventListener('abort', close);
     const given = await answer;
@@ -43,12 +44,7 @@ function makeSure(over: AbortSignal): Promise<boolean> {
       destroys: true,
       ok: () => resolve(true),
       cancel: () => resolve(false),
-      shown({ close }) {
-        over.addEventListener('abort', () => {
-          close();
-          resolve(false);
-        });
-      },
+      shown: ({ close }) => over.addEventListener('abort', close),
     });
   });
 }

@@ -1,0 +1,68 @@
+// @vitest-environment happy-dom
+import { enableAutoUnmount, flushPromises, mount } from '@vue/test-utils';
+import { afterEach, beforeEach, expect, it } from 'vitest';
+import { store } from '@core/store';
+import { startTestWindow } from '@core/testWindow';
+import { noteModule } from '@features/notes';
+import { ModelService } from '@features/notes/modelService';
+import ZvNoteGroup from './ZvNoteGroup.vue';
+import ZvNoteMoveGroup from './ZvNoteMoveGroup.vue';
+
+/** Makes the groups that were asked for, oldest first. */
+let made: (() => void)[];
+
+enableAutoUnmount(afterEach);
+beforeEach(() => {
+  made = [];
+  startTestWindow({
+    ...new ModelService().answers,
+    'sdk.note.addNoteGroup': (group_name: string) =>
+      new Promise((resolve) => {
+        const group_id = 200 + made.length;
+        made.push(() => resolve({ group_item: { group_id, group_name } }));
+      }),
+  });
+  if (!store.hasModule('zvnote')) store.registerModule('zvnote', noteModule);
+});
+
+const show = (component: object, props = {}) =>
+  mount(component, { props, global: { plugins: [store] }, attachTo: document.body });
+
+it('goes to a new group, unless its maker is naming another one by then', async () => {
+  const groups = show(ZvNoteGroup);
+  await groups.get('.note-groups-head').trigger('click');
+  const startNaming = async (name: string) => {
+    await groups.get('[aria-label=新建笔记分组]').trigger('click');
+    await groups.get('input').setValue(name);
+  };
+  const enter = () => groups.get('input').trigger('keydown', { key: 'Enter' });
+  await startNaming('first');
+  await enter();
+  await startNaming('seco');
+  made[0]!();
+  await flushPromises();
+  expect([groups.get('input').element.value, made.length]).toEqual(['seco', 1]);
+  await enter();
+  made[1]!();
+  await flushPromises();
+  expect(groups.get('.note-groups-head').text()).toContain('seco');
+});
+
+it('chooses for a note the group that was added last, whichever is made first', async () => {
+  const dialog = show(ZvNoteMoveGroup, { curNoteNode: { getGroupId: () => 1 } });
+  const chosen = () =>
+    dialog
+      .findAll('label')
+      .find((each) => each.find(':checked').exists())
+      ?.text();
+  for (const name of ['first', 'second']) {
+    await dialog.get('.zv-dialog-link').trigger('click');
+    await dialog.get('input:not([type])').setValue(name);
+    await dialog.get('input:not([type])').trigger('keydown', { key: 'Enter' });
+  }
+  for (const make of made) {
+    make();
+    await flushPromises();
+  }
+  expect(chosen()).toContain('second');
+});
