@@ -69,6 +69,49 @@ it('does what was asked for where it was asked for, and leaves a user who has mo
   expect(await page.getByRole('dialog').count()).toBe(1);
 });
 
+it('leaves the keyboard where the user has put it since, when a name is refused late', async () => {
+  const faults = new Faults();
+  const { page, user } = await openDrive({
+    intercept: faults.intercept,
+    fill: (desktop) => fillDrive(desktop, { 'Work/plan.txt': 'x', 'a.pdf': 'a' }),
+  });
+  await itemNamed(page, 'Work').waitFor();
+  const rename = (name: string) => renameTo(page, 'Work', name);
+  const create = (name: string) => createFolder(page, name);
+  const search = page.getByPlaceholder(/搜索/);
+  const note = page.locator('.ql-editor');
+  async function writeNote(): Promise<void> {
+    await goTo(page, '笔记');
+    await button(page, '新建笔记').click();
+    await note.click();
+  }
+  async function protectLink(): Promise<void> {
+    await button(page, '分享').click();
+    await button(page.getByRole('dialog'), '添加访问密码').click();
+  }
+  const cases = [
+    ['DiskDirCreate', create, () => search.click(), search],
+    ['DiskDirAttrModify', rename, protectLink, page.getByRole('dialog').getByLabel('访问密码')],
+    ['DiskDirAttrModify', rename, writeNote, note],
+    ['DiskDirCreate', create, writeNote, note],
+  ] as const;
+  for (const [index, [command, give, goOn, field]] of cases.entries()) {
+    const name = `from another machine ${index}`;
+    await user.command('DiskDirCreate', { pdir_key: user.mainFolder, dir_name: name });
+    const letGo = faults.hold(command);
+    await give(name);
+    await goOn();
+    letGo();
+    const refusal = page.getByText('已存在同名文件夹').first();
+    await refusal.waitFor();
+    const hasKeyboard = await field.evaluate((element) => element === document.activeElement);
+    expect(hasKeyboard).toBe(true);
+    await refusal.waitFor({ state: 'detached' });
+    await page.keyboard.press('Escape');
+    await goTo(page, '全部');
+  }
+});
+
 it('neither opens a team’s folder in another team, nor invites people into that one', async () => {
   const faults = new Faults();
   const { page } = await openDrive({

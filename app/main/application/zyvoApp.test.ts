@@ -16,7 +16,7 @@ let cleared: number[];
 let account: {
   logout: () => Promise<unknown>;
   refresh: () => Promise<unknown>;
-  restartForClearCache: () => Promise<void>;
+  emptyCacheAtEnd: () => void;
   onLogOutCallback: () => void;
 };
 
@@ -30,7 +30,7 @@ beforeEach(() => {
   account = {
     logout: () => Promise.resolve(),
     refresh: () => Promise.resolve(),
-    restartForClearCache: () => Promise.resolve(),
+    emptyCacheAtEnd: () => {},
     onLogOutCallback: () => {},
   };
   const answered = new Promise<void>((resolve) => (renderFinished = resolve));

@@ -24,7 +24,8 @@ import { QuitSequence, type QuitParts } from './quitSequence';
 export interface AccountRoad {
   logout(): Promise<unknown>;
   refresh(): Promise<unknown>;
-  restartForClearCache(): Promise<void>;
+  /** The SDK's cache is gone once its engines have ended. */
+  emptyCacheAtEnd(): void;
   onLogOutCallback(callback: (relaunch: boolean, update: boolean) => Promise<unknown>): void;
 }
 
@@ -265,8 +266,7 @@ export class ZyvoApp extends Disposable {
   /** Resets the local database when the user agrees, then starts the client again. */
   async restartCache(): Promise<void> {
     logger.info('[app] restartCache quit');
-    const { dialogs, application } = this.parts_.shell;
-    const { response } = await dialogs.showMessageBox(
+    const { response } = await this.parts_.shell.dialogs.showMessageBox(
       {
         title: 'Zyvo',
         message: '重置数据库需要重启客户端，是否重启？',
@@ -278,15 +278,8 @@ export class ZyvoApp extends Disposable {
     );
     if (response !== 1) return;
     if (this.unsavedWork_.isThere && !(await this.unsavedWork_.settle())) return;
-    const prepared = this.parts_.account.restartForClearCache();
+    this.parts_.account.emptyCacheAtEnd();
     this.hideWindow_();
-    try {
-      await prepared;
-    } catch (error) {
-      logger.error(`[app] the database can't be reset: ${String(error)}`);
-      application.quit();
-      return;
-    }
     await this.startAnew_();
   }
 

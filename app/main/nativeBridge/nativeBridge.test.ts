@@ -200,14 +200,15 @@ describe('when the tickets have ended', () => {
   });
 });
 
-it('ends the engines before it empties their cache, and asks the login program once', async () => {
+it('empties the cache only once the engines have ended', async () => {
   const bridge = createBridge();
   const leftover = join(enviroment.cachePath, 'leftover');
   await mkdir(enviroment.cachePath, { recursive: true });
   await writeFile(leftover, '');
-  await bridge.restartForClearCache();
+  bridge.emptyCacheAtEnd();
+  await access(leftover);
+  expect(steps).toEqual([]);
   await bridge.close();
   expect(steps).toEqual(['sdk destroyed', 'login program quit', 'channel destroyed']);
   await expect(access(leftover)).rejects.toThrow();
-  await access(enviroment.cachePath);
 });

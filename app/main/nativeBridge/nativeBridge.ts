@@ -1,4 +1,4 @@
-import { mkdir, rm } from 'node:fs/promises';
+import { rm } from 'node:fs/promises';
 import { setTimeout as delay } from 'node:timers/promises';
 import type { HttpProxy, LoginInfo } from '@bridge';
 import type { SignInProof } from '@protocol/frames/loginRecords';
@@ -105,6 +105,7 @@ export class NativeBridge {
   private hasFreshTickets_ = false;
   /** That the tickets end is no news. */
   private isLeaving_ = false;
+  private emptiesCache_ = false;
 
   constructor(private readonly parts_: NativeBridgeParts) {
     this.platform_ = parts_.platform ?? process.platform;
@@ -157,7 +158,8 @@ export class NativeBridge {
 
   /** Ends the engines, then the login program and its channel. */
   readonly close = memorize(async (): Promise<void> => {
-    this.destroySdk_();
+    this.parts_.sdk.destroy();
+    if (this.emptiesCache_) await rm(enviroment.cachePath, { recursive: true, force: true });
     await this.quit();
     await this.parts_.ipc.ipcDestroy();
   });
@@ -176,12 +178,9 @@ export class NativeBridge {
     }
   }
 
-  /** Empties the core SDK's cache. Nothing of this process can use the SDK afterwards. */
-  async restartForClearCache(): Promise<void> {
-    this.destroySdk_();
-    await this.quit();
-    await rm(enviroment.cachePath, { recursive: true, force: true });
-    await mkdir(enviroment.cachePath, { recursive: true });
+  /** Until then the windows save what is under way, and need the engines for that. */
+  emptyCacheAtEnd(): void {
+    this.emptiesCache_ = true;
   }
 
   /** Typed requests, one object an area of the service. */
@@ -292,8 +291,6 @@ export class NativeBridge {
   orderFront(type: number): Promise<unknown> {
     return this.parts_.ipc.orderFront(type);
   }
-
-  private readonly destroySdk_ = memorize(() => this.parts_.sdk.destroy());
 
   /**
    * Tickets that have ended, as on a machine that slept, are replaced. When fresh ones end at once as well,

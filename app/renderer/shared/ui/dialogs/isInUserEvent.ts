@@ -25,6 +25,8 @@ export const TEXTS =
 let turn: { isOfAnswer: boolean } | undefined;
 let count = 0;
 let typedIn: Element | undefined;
+/** The text into which the user has put the keyboard, until they send it off. */
+let entered: Element | undefined;
 /** What comes now was asked for by an earlier click or key, in that dialog or on the page. */
 let late: { layer: Element | undefined } | undefined;
 
@@ -35,7 +37,7 @@ export function isInUserEvent(): boolean {
 
 /** Who has just opened a field is about to write in it. */
 export function startWriting(field: Element): void {
-  typedIn = field;
+  typedIn = entered = field;
 }
 
 /** Whether what comes now was asked for by a click or key, be it an earlier one. */
@@ -48,9 +50,12 @@ export function isWriting(): boolean {
   return typedIn !== undefined && typedIn === document.activeElement;
 }
 
-/** What comes late takes the keyboard from nobody who has gone on to write elsewhere. */
-export function mayTakeKeyboard(): boolean {
-  return isInUserEvent() || !isWriting();
+/** What comes late takes the keyboard from nobody who has gone on to another text, or to a dialog over it. */
+export function mayTakeKeyboard(field: Element): boolean {
+  const layer = topLayer();
+  const isCovered = (each: Element | null) => layer !== undefined && !layer.contains(each);
+  const holder = document.activeElement;
+  return !isCovered(field) && (isInUserEvent() || isCovered(holder) || holder !== entered);
 }
 
 /**
@@ -109,14 +114,19 @@ function begin(isOfAnswer = false): void {
 
 function follow(event: Event): void {
   count += 1;
-  typedIn = event.type === 'keydown' ? textOf(event as KeyboardEvent) : undefined;
+  typedIn = event.type === 'keydown' ? textOf(event) : undefined;
+  if (event.type === 'keydown' || event.type === 'pointerdown') entered = textOf(event);
   begin();
 }
 
+function enter(event: Event): void {
+  if (isInUserEvent()) entered = textOf(event);
+}
+
 /** Who has sent a line off waits for what comes of it. */
-function textOf({ target, key, isComposing }: KeyboardEvent): Element | undefined {
-  if (!(target instanceof Element) || !target.matches(TEXTS)) return undefined;
-  return key === 'Enter' && !isComposing && target.matches('input') ? undefined : target;
+function textOf({ target, key, isComposing }: Partial<KeyboardEvent>): Element | undefined {
+  const text = target instanceof Element ? target.closest(TEXTS) : null;
+  return !text || (key === 'Enter' && !isComposing && text.matches('input')) ? undefined : text;
 }
 
 function leaveWindow(): void {
@@ -125,4 +135,5 @@ function leaveWindow(): void {
 }
 
 for (const type of userEvents) globalThis.addEventListener?.(type, follow, true);
+globalThis.addEventListener?.('focusin', enter);
 globalThis.addEventListener?.('blur', leaveWindow);

@@ -10,15 +10,16 @@ export const vFocus: Directive<HTMLInputElement> = {
   mounted: (field) => onceArrived(field, () => takeKeyboard(field)),
 };
 
-function takeKeyboard(field: HTMLInputElement): void {
-  if (!mayTakeKeyboard()) return;
+/** Answers whether it got it. */
+export function takeKeyboard(field: HTMLInputElement): boolean {
+  if (!mayTakeKeyboard(field)) return false;
   field.focus();
   startWriting(field);
   document.addEventListener('mousedown', ignoreSecondPress, { capture: true, once: true });
   const hasTextSelection = field.selectionStart !== null;
-  if (!hasTextSelection) return;
   const dot = field.value.lastIndexOf('.');
-  field.setSelectionRange(0, dot < 0 ? field.value.length : dot);
+  if (hasTextSelection) field.setSelectionRange(0, dot < 0 ? field.value.length : dot);
+  return true;
 }
 
 function ignoreSecondPress(event: MouseEvent): void {
