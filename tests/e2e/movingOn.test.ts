@@ -100,10 +100,11 @@ it('leaves the keyboard where the user has put it since, when a name is refused 
     await user.command('DiskDirCreate', { pdir_key: user.mainFolder, dir_name: name });
     const letGo = faults.hold(command);
     await give(name);
+    const refusal = page.getByText('已存在同名文件夹').first();
+    const isTold = refusal.waitFor();
     await goOn();
     letGo();
-    const refusal = page.getByText('已存在同名文件夹').first();
-    await refusal.waitFor();
+    await isTold;
     const hasKeyboard = await field.evaluate((element) => element === document.activeElement);
     expect(hasKeyboard).toBe(true);
     await refusal.waitFor({ state: 'detached' });
