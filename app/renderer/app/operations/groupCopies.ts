@@ -23,7 +23,7 @@ export async function add2sharedir(
   options: OperatorOptions & GroupDestination,
 ): Promise<void> {
   const nodes = listOf(items);
-  if (nodes.length === 0 || !(await mayAddData())) return;
+  if (nodes.length === 0 || !mayAddData()) return;
   const group = options.destShareDirNode ? undefined : await chooseGroup();
   const target = group ?? options.destShareDirNode;
   const owner = group?.getOwner() ?? options.owner;

@@ -1,6 +1,6 @@
 const returns = ['focus', 'online'];
 const PAUSE = 30_000;
-const signs = ['pointermove', 'pointerdown', 'keydown', 'wheel'];
+const signs = ['pointermove', 'pointerdown', 'keydown', 'wheel', 'dragenter'];
 
 /** Calls back when the user is back, or the network, or the service: others may have changed things. */
 export function onReturn(tell: () => void): () => void {

@@ -6,7 +6,6 @@ import { startTestWindow } from '../testWindow';
 import { cookie } from '@shared/base/cookie';
 import { indepToken } from '@shared/requests/indepToken';
 import { store } from '../store';
-import { mayAddData } from './mayAddData';
 import { provideDialogs, windowDialogs, type ToastOptions } from './windowDialogs';
 
 const record = { uin: 7, nick_name: 'n', is_pwd_open: true };
@@ -190,16 +189,6 @@ it.each([
     expect(reload).not.toHaveBeenCalled();
   },
 );
-
-it.each([
-  [0, true],
-  [1, false],
-])('lets data be added by what the service says now: status %i', async (user_status, isLetIn) => {
-  store.commit('userInfo/saveUserInfo', { ...record, space_clean_info: { user_status: 1 } });
-  await store.dispatch('userInfo/showSpaceDialog', { isShow: true });
-  answer = async () => ({ ...record, space_clean_info: { user_status } });
-  expect(await mayAddData()).toBe(isLetIn);
-});
 
 it('tells once that the account is as usual, by however many signs the user comes back', async () => {
   store.commit('userInfo/saveUserInfo', { ...record, space_clean_info: { user_status: 1 } });

@@ -227,6 +227,7 @@ export const userInfoModule = defineModule({
     /** The notice of an account that is over its space; `isRefresh` first looks whether it still is. */
     async showSpaceDialog({ state, commit, getters }, options: SpaceDialogOptions) {
       const { isShow, isFromActionForbidden, isRefresh } = options;
+      if (state.isShowSpaceCleanDialog === isShow) return;
       if (isRefresh) await ignoreFailure(this.dispatch('renewStatus'));
       const hasLeft = isRefresh && state.space_clean_info?.user_status !== OVER_SPACE;
       if (hasLeft || state.isShowSpaceCleanDialog === isShow) return;

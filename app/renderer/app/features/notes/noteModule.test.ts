@@ -356,7 +356,7 @@ it('makes an ungrouped note where the group was deleted elsewhere', async () => 
   await settle();
   void store.dispatch('zvnote/switchGroup', 101);
   await settle();
-  await store.dispatch('zvnote/createNote');
+  void store.dispatch('zvnote/createNote');
   expect(open().getGroupId()).toBe(1);
 });
 
@@ -382,10 +382,10 @@ it('takes up after a crash what the service had not answered, and doubles nothin
   const known = open();
   service.losesAnswers = true;
   type('b, sent');
-  await store.dispatch('zvnote/createNote');
+  void store.dispatch('zvnote/createNote');
   const made = open();
   type('new, sent');
-  await store.dispatch('zvnote/createNote');
+  void store.dispatch('zvnote/createNote');
   type('never sent');
   await settle();
   expect(service.liveTexts()).toEqual(['a', 'b, sent', 'new, sent']);
@@ -411,7 +411,7 @@ it.each([
 ])('makes one note though its first save arrives %s, in the next window', async (_when, time) => {
   await start([]);
   await takeUpDrafts();
-  await store.dispatch('zvnote/createNote');
+  void store.dispatch('zvnote/createNote');
   type('new');
   service.delays = [time + 1000];
   void store.dispatch('zvnote/autoSave');
@@ -428,7 +428,7 @@ it.each([
 it('makes one new note of text for a new one that was deleted elsewhere, however many answers get lost', async () => {
   await start([]);
   service.losesAnswers = true;
-  await store.dispatch('zvnote/createNote');
+  void store.dispatch('zvnote/createNote');
   for (const text of ['sent', 'sent, and more', 'sent, and more yet']) {
     type(text);
     void store.dispatch('zvnote/autoSave');
@@ -441,7 +441,7 @@ it('makes one new note of text for a new one that was deleted elsewhere, however
 it('deletes a new note with its last text, though no answer has said that it was saved', async () => {
   await start([]);
   service.losesAnswers = true;
-  await store.dispatch('zvnote/createNote');
+  void store.dispatch('zvnote/createNote');
   type('sent');
   void store.dispatch('zvnote/autoSave');
   await settle();
@@ -486,7 +486,7 @@ it.each([
 ])('deletes a new note in a full drive at once, %s', async (_when, time) => {
   await start(['a']);
   service.isFull = true;
-  await store.dispatch('zvnote/createNote');
+  void store.dispatch('zvnote/createNote');
   type('new');
   service.delays = [500];
   void store.dispatch('zvnote/autoSave');
@@ -520,14 +520,14 @@ it.each(['note', 'group'])(
 it('brings no deleted note back with a first save that arrives only then', async () => {
   await start([]);
   await takeUpDrafts();
-  await store.dispatch('zvnote/createNote');
+  void store.dispatch('zvnote/createNote');
   type('new');
   service.delays = [100_000];
   void store.dispatch('zvnote/autoSave');
   await vi.advanceTimersByTimeAsync(1000);
   await takeUpDrafts();
   type('');
-  await store.dispatch('zvnote/createNote');
+  void store.dispatch('zvnote/createNote');
   await settle();
   expect(service.liveTexts()).toEqual([]);
 });

@@ -84,8 +84,8 @@ export const noteModule = defineModule({
     openNote: ({ state }, note: OwnNote) => openNote(state, note),
     topNoteFromOtherTab: ({ state }, note: NoteNode) => topNote(state, note),
 
-    async createNote({ state, rootState }, type?: 'rich' | 'markdown') {
-      if ((await mayAddData()) && rootState.userInfo.loaded) createNote(state, type === 'markdown');
+    createNote({ state, rootState }, type?: 'rich' | 'markdown') {
+      if (mayAddData() && rootState.userInfo.loaded) createNote(state, type === 'markdown');
     },
 
     /** On the user's wish. Rich text and Markdown alike. Answers whether the service has the text now. */

@@ -8,13 +8,13 @@ import { addWish } from './carryOut';
 import { itemsText } from './itemsText';
 
 /** Files and folders of this computer were dropped on, or pasted into, a folder, or a view without any. */
-export async function uploadDropped(
+export function uploadDropped(
   destDir: FileNode | undefined,
   { first, count, paths }: LocalItems,
   place: Place,
   finished?: Finished,
-): Promise<void> {
-  if (!(await mayAddData(place))) return;
+): void {
+  if (!mayAddData(place)) return;
   const { uploadContext } = destDir ? spaceAt(place, destDir) : driveSpace;
   const name = itemsText(first, count);
   addWish({ name, paths, destDir, uploadContext, finished, isAnnounced: true });

@@ -34,19 +34,19 @@ export function initUpload(): void {
   for (const category of UPLOAD_CATEGORIES) {
     zvUploader.addProcessor(category, processors[category]);
   }
-  emitter.on('upload:uploadfile', (place) => void choose('uploadFile', place));
-  emitter.on('upload:uploadfolder', (place) => void choose('uploadFolder', place));
-  emitter.on('upload:dndUpload', (...drop) => void uploadDropped(...drop));
+  emitter.on('upload:uploadfile', (place) => {
+    if (mayAddData(place)) zvUploader.uploadFile(place);
+  });
+  emitter.on('upload:uploadfolder', (place) => {
+    if (mayAddData(place)) zvUploader.uploadFolder(place);
+  });
+  emitter.on('upload:dndUpload', uploadDropped);
   emitter.on('upload:shellUpload', (paths) => void uploadForFileManager(paths));
   guardWork(unreadWishes);
   guardWork(taskRecorder.unstored);
   // The quit may have begun before the page heard of a drop.
   lastWork.add(() => Promise.race([unreadWishes.save(), pause(LONGEST_READING)]));
   updateMainStore({ manager: { ready: true } });
-}
-
-async function choose(method: 'uploadFile' | 'uploadFolder', place: Place): Promise<void> {
-  if (await mayAddData(place)) zvUploader[method](place);
 }
 
 /** The place is that of the click: the dialog may have been open for long, and a safebox be locked by now. */
@@ -63,7 +63,7 @@ function uploadChosen(paths: string[], nodes: Promise<LocalFileNode[]>, place: P
 }
 
 async function uploadForFileManager(paths: string[]): Promise<void> {
-  if (paths.length > 0 && (await mayAddData())) {
+  if (paths.length > 0 && mayAddData()) {
     const name = itemsText(paths[0]!, paths.length);
     const { uploadContext } = driveSpace;
     await taskRecorder.recordNow(addWish({ name, paths, uploadContext, isWhole: true }));

@@ -6,7 +6,7 @@ import { mayAddData } from '@core/user/mayAddData';
 
 export interface HeaderActions {
   /** False, with a notice, while the user's full drive must be cleaned up first. */
-  mayAddData(): Promise<boolean>;
+  mayAddData(): boolean;
   endSearching(): void;
   createFolder(): void;
   count(key: string): void;

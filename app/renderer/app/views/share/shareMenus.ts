@@ -34,12 +34,9 @@ export function linkToolbarItems(selected: ShareLinkNode[]): LinkEntry[] {
   ];
 }
 
-export async function runLinkEntry(
-  { method, isAlwaysOpen }: LinkEntry,
-  selected: ShareLinkNode[],
-): Promise<void> {
+export function runLinkEntry({ method, isAlwaysOpen }: LinkEntry, selected: ShareLinkNode[]): void {
   const [shareNode] = selected;
-  if (!shareNode || !(isAlwaysOpen || (await mayAddData()))) return;
+  if (!shareNode || !(isAlwaysOpen || mayAddData())) return;
   if (method === 'cancel') void store.dispatch('share/cancelShare', selected);
   else if (method === 'view') store.commit('control/goLink', shareNode.getRawUrl());
   else if (method === 'copy') copyLink(shareNode);
