@@ -65,7 +65,10 @@ export class ZyvoApp extends Disposable {
       if (!this.unsavedWork_.isThere) return true;
       // The browser may go before the user has answered.
       const question = '您可能有数据没有保存，或有操作尚未完成';
-      return (await this.confirm_(question, '仍然退出', 0, saved)) || !application.canShow;
+      const mayGo = await this.confirm_(question, '仍然退出', 0, saved);
+      // That is a later word than another start before it.
+      if (mayGo) this.isStartedAgain_ = false;
+      return mayGo || !application.canShow;
     },
   });
   private stopTrayClicks_: () => void = () => {};

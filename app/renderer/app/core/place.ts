@@ -25,7 +25,11 @@ globalThis.addEventListener?.(
   ({ key, repeat, target }) => {
     if (key !== 'Escape' || repeat || topLayer()) return;
     // There it has a meaning of its own, as in dialogs and previewers.
-    if (target instanceof Element && target.closest(`${TEXTS}, [role=menu], .date-picker`)) return;
+    if (
+      target instanceof Element &&
+      target.closest(`${TEXTS}, [role=menu], [aria-expanded=true], .date-picker`)
+    )
+      return;
     waiting.abort();
     waiting = new AbortController();
   },

@@ -210,7 +210,7 @@ describe('Listing', () => {
 
   it.each([
     { what: 'follows', count: 1500, leaving: 9, isCurrent: true },
-    { what: 'gives up, but keeps what it holds,', count: 4000, leaving: 30, isCurrent: false },
+    { what: 'gives up, but keeps what it holds,', count: 7000, leaving: 30, isCurrent: false },
   ])('$what when $leaving items leave between two pages', async ({ count, leaving, isCurrent }) => {
     let left = Array.from({ length: count }, (_, place) => `${place}`);
     let leavingNow = 0;
@@ -235,6 +235,10 @@ describe('Listing', () => {
     const selected = new Set(folder.getSelectedKids().map((each) => each.getId()));
     expect(left.filter((id) => !selected.has(id))).toEqual([]);
     expect([listing.hasFailed, listing.beganAt > 0]).toEqual([false, isCurrent]);
+    // Nobody waits for the rest of a list that can't come.
+    folder.setLoadDone(isCurrent);
+    void listing.load(folder);
+    expect(await listing.loadAll()).toBe(isCurrent);
   });
 
   it('lists all the rest when told to, and says whether it could', async () => {

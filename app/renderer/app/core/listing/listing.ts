@@ -108,7 +108,8 @@ export class Listing<Item extends ListItem, Holder extends ItemHolder<Item>> {
       const { run } = this;
       if (run.holder.isLoadDone()) return true;
       if (run !== asked) Object.assign(run, { goal: Infinity, pausedUntil: 0, hasTold: false });
-      else if (this.hasFailed) return false;
+      // It has failed, or given up as too much is on the move.
+      else if (this.hasFailed || (run.isAnew && !this.loading)) return false;
       asked = run;
       await (this.loading ? this.underWay : this.loadMore());
     }

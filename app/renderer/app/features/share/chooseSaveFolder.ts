@@ -1,3 +1,4 @@
+import type { DirItem } from '@protocol';
 import type { FileNode } from '@shared/model/fileNode';
 import { spaceOf } from '@shared/spaces';
 import { inSameEvent, openDialog } from '@shared/ui';
@@ -10,13 +11,14 @@ export async function chooseSaveFolder(
 ): Promise<FileNode | undefined> {
   const { ZvFolderDialog } = await inSameEvent(import('../folders'));
   const space = spaceOf(undefined, rootNode);
-  return openDialog(ZvFolderDialog, (finish: (folder?: FileNode) => void) => ({
+  const properties = (finish: (folder?: FileNode) => void) => ({
     title,
     space,
     rootNode,
     onSubmit: finish,
     onClose: finish,
-    onCreateDir: (dirInfo, pdirKey) =>
+    onCreateDir: (dirInfo: DirItem, pdirKey: string) =>
       store.view(space.home.alias).commit('createDir', { dirInfo, pdirKey }),
-  })).answer;
+  });
+  return openDialog(ZvFolderDialog, properties, { isOfWindow: true }).answer;
 }

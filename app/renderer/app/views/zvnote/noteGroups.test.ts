@@ -42,7 +42,10 @@ it('goes to a new group, unless its maker is naming another one by then', async 
   made[0]!();
   await flushPromises();
   expect([groups.get('input').element.value, made.length]).toEqual(['seco', 1]);
-  await enter();
+  // A click beside the field hands the name over, too.
+  await groups.get('[role=group]').trigger('pointerdown');
+  groups.get('input').element.blur();
+  await groups.get('[role=group]').trigger('click');
   made[1]!();
   await flushPromises();
   expect(groups.get('.note-groups-head').text()).toContain('seco');

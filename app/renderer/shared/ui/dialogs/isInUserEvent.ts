@@ -73,9 +73,9 @@ export async function inSameEvent<Result>(wait: Promise<Result>): Promise<Result
 
 /** Answers what begins the event of now again, for what is carried out late. */
 export function sameEvent(): () => void {
-  if (!isInUserEvent()) return () => {};
-  const event = count;
-  const layer = topLayer();
+  if (!isWish()) return () => {};
+  const event = isInUserEvent() ? count : undefined;
+  const layer = event === undefined ? late?.layer : topLayer();
   return () => {
     if (event === count) begin(true);
     else {
