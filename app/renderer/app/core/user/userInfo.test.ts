@@ -163,6 +163,17 @@ it('opens the clean-up notice once, and asks again for texts that it did not get
   );
 });
 
+it('tells whoever comes back that their account was reset, and nothing while all is as it was', async () => {
+  store.commit('userInfo/saveUserInfo', { ...record, space_clean_info: { user_status: 0 } });
+  store.commit('userInfo/set', { isShowResetToast: false });
+  for (const user_status of [0, 3, 3]) {
+    answer = async () => ({ ...record, space_clean_info: { user_status } });
+    await store.dispatch('userInfo/updateCleanInfo');
+    expect(store.state.userInfo.isShowResetToast).toBe(user_status === 3);
+  }
+  expect(windowDialogs.toast.ok).not.toHaveBeenCalled();
+});
+
 it.each([
   ['userInfo/updateCleanInfo', undefined, 0, 'ok'],
   ['userInfo/showSpaceDialog', { isShow: true, isRefresh: true }, 0, 'ok'],

@@ -244,9 +244,16 @@ export const userInfoModule = defineModule({
         close: () => commit('set', { isShowSpaceCleanDialog: false }),
       });
     },
+    /** For whoever comes back: of an account that isn't over its space, only another state is news. */
     async updateCleanInfo({ state }) {
-      if (state.space_clean_info?.user_status !== OVER_SPACE) return;
-      await ignoreFailure(this.dispatch('renewStatus'));
+      const status = state.space_clean_info?.user_status;
+      const renew = async () => {
+        const isNews =
+          status === OVER_SPACE ||
+          (await drive().fetchUserInfo()).space_clean_info?.user_status !== status;
+        if (isNews) await this.dispatch('renewStatus');
+      };
+      await ignoreFailure(renew());
     },
     /** A request was refused because the account is over its space: says where that stands now. */
     async showRestriction({ state }) {
