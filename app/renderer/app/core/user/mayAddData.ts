@@ -6,6 +6,8 @@ import { store } from '../store';
 export function mayAddData(place?: Place): boolean {
   if (place?.team) return true;
   if (store.state.userInfo.space_clean_info?.user_status !== AccountStatus.cleanup) return true;
-  void store.dispatch('userInfo/showSpaceDialog', { isShow: true, isFromActionForbidden: true });
+  // Another machine may have cleaned it up: then that is told, and the next try works.
+  const refusal = { isShow: true, isFromActionForbidden: true, isRefresh: true };
+  void store.dispatch('userInfo/showSpaceDialog', refusal);
   return false;
 }

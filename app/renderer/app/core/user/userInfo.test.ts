@@ -166,10 +166,15 @@ it('opens the clean-up notice once, and asks again for texts that it did not get
 it('tells whoever comes back that their account was reset, and nothing while all is as it was', async () => {
   store.commit('userInfo/saveUserInfo', { ...record, space_clean_info: { user_status: 0 } });
   store.commit('userInfo/set', { isShowResetToast: false });
-  for (const user_status of [0, 3, 3]) {
+  // The last answer comes to who has read of it.
+  for (const [user_status, isTold] of [
+    [0, false],
+    [3, true],
+    [0, true],
+  ] as const) {
     answer = async () => ({ ...record, space_clean_info: { user_status } });
-    await store.dispatch('userInfo/updateCleanInfo');
-    expect(store.state.userInfo.isShowResetToast).toBe(user_status === 3);
+    await Promise.all([1, 2].map(() => store.dispatch('userInfo/catchUp')));
+    expect(store.state.userInfo.isShowResetToast).toBe(isTold);
   }
   expect(windowDialogs.toast.ok).not.toHaveBeenCalled();
 });

@@ -22,6 +22,7 @@ import { request } from '@shared/requests/request';
 import { namespace as diskServices } from '@shared/requests/diskServices';
 import { namespace as indepPwdServices } from '@shared/requests/indepPwdServices';
 import { serviceAddress } from '@shared/base/serviceAddress';
+import { inSameEvent, showWhile } from '@shared/ui';
 import { userInfoGetters } from './userInfoGetters';
 import { userInfoState } from './userInfoState';
 import { windowDialogs, type ToastOptions } from './windowDialogs';
@@ -228,7 +229,7 @@ export const userInfoModule = defineModule({
     async showSpaceDialog({ state, commit, getters }, options: SpaceDialogOptions) {
       const { isShow, isFromActionForbidden, isRefresh } = options;
       if (state.isShowSpaceCleanDialog === isShow) return;
-      if (isRefresh) await ignoreFailure(this.dispatch('renewStatus'));
+      if (isRefresh) await showWhile(inSameEvent(ignoreFailure(this.dispatch('renewStatus'))));
       const hasLeft = isRefresh && state.space_clean_info?.user_status !== OVER_SPACE;
       if (hasLeft || state.isShowSpaceCleanDialog === isShow) return;
       commit('set', { isShowSpaceCleanDialog: isShow });
@@ -244,16 +245,22 @@ export const userInfoModule = defineModule({
         close: () => commit('set', { isShowSpaceCleanDialog: false }),
       });
     },
-    /** For whoever comes back: of an account that isn't over its space, only another state is news. */
-    async updateCleanInfo({ state }) {
-      const status = state.space_clean_info?.user_status;
-      const renew = async () => {
-        const isNews =
-          status === OVER_SPACE ||
-          (await drive().fetchUserInfo()).space_clean_info?.user_status !== status;
-        if (isNews) await this.dispatch('renewStatus');
-      };
-      await ignoreFailure(renew());
+    async updateCleanInfo({ state }): Promise<void> {
+      if (state.space_clean_info?.user_status !== OVER_SPACE) return;
+      await ignoreFailure(this.dispatch('renewStatus'));
+    },
+    /** Tells whoever comes back what has become of their account. Who has read of a reset is an ordinary user again. */
+    async catchUp({ state }): Promise<void> {
+      const status = () => state.space_clean_info?.user_status;
+      const known = status();
+      if (known === OVER_SPACE) return this.dispatch('updateCleanInfo');
+      if (known === RESET) return;
+      const found = await drive()
+        .fetchUserInfo()
+        .catch(() => undefined);
+      if (!found || found.space_clean_info?.user_status === known || status() !== known) return;
+      await ignoreFailure(this.dispatch('renewStatus'));
+      if (status() === OVER_SPACE) await this.dispatch('showSpaceDialog', { isShow: true });
     },
     /** A request was refused because the account is over its space: says where that stands now. */
     async showRestriction({ state }) {

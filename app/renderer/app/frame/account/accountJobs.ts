@@ -17,8 +17,8 @@ export function useAccountJobs(): { isSafeboxOpen: Readonly<Ref<boolean>> } {
   const store = useWindowStore();
   const { userInfo } = store.state;
   const isSafeboxOpen = ref(false);
-  /** The notice that refuses uploads leads to a page of the browser, where the drive is cleaned up. */
-  const renewCleaning = () => void store.dispatch('userInfo/updateCleanInfo');
+  /** A drive is cleaned up in the browser, and an account may be frozen or reset meanwhile. */
+  const catchUp = () => void store.dispatch('userInfo/catchUp');
 
   watch(
     () => userInfo.loaded,
@@ -28,7 +28,7 @@ export function useAccountJobs(): { isSafeboxOpen: Readonly<Ref<boolean>> } {
       const timers = [
         setInterval(() => void store.dispatch('userInfo/loadSpaceFlowInfo'), 10 * MINUTE),
       ];
-      onEnd(onReturn(renewCleaning));
+      onEnd(onReturn(catchUp));
       if (account.getType() === 'tolli') timers.push(setInterval(keepTolliSignedIn, 90 * MINUTE));
       onEnd(() => timers.forEach(clearInterval));
     },

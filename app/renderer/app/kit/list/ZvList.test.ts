@@ -368,9 +368,10 @@ it('hands a new name over for the renamed node, and nothing after Esc', async ()
 
   node.refuseName('neu.txt');
   await nextTick();
-  expect(document.activeElement).toBe(field.element);
-  await field.trigger('keydown', { key: 'Escape' });
-  await field.trigger('keyup', { key: 'Escape' });
+  const again = nameField();
+  expect(document.activeElement).toBe(again.element);
+  await again.trigger('keydown', { key: 'Escape' });
+  await again.trigger('keyup', { key: 'Escape' });
   expect(list.emitted('confirmRename')).toHaveLength(1);
   expect([node.isRenaming(), node.getTempname(), node.isSelected()]).toEqual([false, '', false]);
 });

@@ -47,7 +47,7 @@ it('tells a new folder its name once, with the folder in which it stands', async
   root.addNode(work);
   const tree = mountTree();
   mountTree().unmount();
-  const temporary = folder('__temp__', { tempcreate: true });
+  const temporary = folder('__temp__', { tempcreate: true, renaming: true });
   work.unshiftNode(temporary);
   await nextTick();
 
@@ -62,7 +62,7 @@ it('tells a new folder its name once, with the folder in which it stands', async
 
 it('takes a refused name back: Enter tells it again, and Esc gives it up', async () => {
   const tree = mountTree();
-  const temporary = folder('__temp__', { tempcreate: true });
+  const temporary = folder('__temp__', { tempcreate: true, renaming: true });
   root.unshiftNode(temporary);
   await nextTick();
 
