@@ -236,7 +236,8 @@ class Walk {
   private download(who: TestUser, { key, name }: Folder): void {
     const uin = uinOf(who);
     const step = inSteps(async (stop) => {
-      const path = (sha: string) => {
+      /** Asked for once the archive comes to the file. */
+      const pathOf = (sha: string) => {
         const alike = [...this.everSeen.values()].filter((file) => file.sha === sha);
         if (!alike.some((file) => this.rights.mayRead(uin, file)))
           this.faults.push(`${nameOf(uin)} still downloads ${alike[0].name}`);
@@ -246,7 +247,13 @@ class Walk {
       };
       const actor = { ...core, caller: callerOf(uin) };
       const chosen = { folders: [key], files: [] };
-      const blobs = { path, hold: () => () => {} } as unknown as BlobStore;
+      const hold = (sha: string) => ({
+        get path() {
+          return pathOf(sha);
+        },
+        letGo() {},
+      });
+      const blobs = { hold } as BlobStore;
       const archive = zipOf(uin, actor, blobs, chosen).resume();
       await finished(archive).catch(() => {});
     });
