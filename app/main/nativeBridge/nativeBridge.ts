@@ -159,9 +159,9 @@ export class NativeBridge {
   /** Ends the engines, then the login program and its channel. */
   readonly close = memorize(async (): Promise<void> => {
     this.parts_.sdk.destroy();
-    if (this.emptiesCache_) await rm(enviroment.cachePath, { recursive: true, force: true });
     await this.quit();
     await this.parts_.ipc.ipcDestroy();
+    if (this.emptiesCache_) await rm(enviroment.cachePath, { recursive: true, force: true });
   });
 
   forceQuit(): void {
