@@ -1,4 +1,4 @@
-import { closeOn } from '@core/closeOn';
+import { emitter } from '@core/emitter';
 import { store } from '@core/store';
 import type { Space } from '@shared/spaces';
 import type { OpenDialog } from '@shared/ui';
@@ -9,9 +9,11 @@ import type { OpenDialog } from '@shared/ui';
  */
 export function closeWithSpace(
   { downloadContext: { safebox, team_uin: uin } }: Pick<Space, 'downloadContext'>,
-  dialog: OpenDialog<unknown>,
+  { answer, close }: OpenDialog<unknown>,
 ): void {
   const isOfTeam = uin && store.state.team.curTeamNode?.getTeamUin() === uin;
-  if (safebox) closeOn('safebox:closed', dialog);
-  else if (isOfTeam) closeOn('team:lost', dialog);
+  const end = safebox ? 'safebox:closed' : isOfTeam ? 'team:lost' : undefined;
+  if (!end) return;
+  emitter.on(end, close);
+  void answer.then(() => emitter.off(end, close));
 }
