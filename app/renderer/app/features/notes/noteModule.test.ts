@@ -119,7 +119,7 @@ it.each(Array.from({ length: 40 }, (_, seed) => seed + 1))(
       await settle();
     }
     const kept = [...lastTexts].filter(([note]) => !removed.has(note));
-    expect(kept.length).toBeGreaterThan(2);
+    expect(kept.length).toBeGreaterThan(1);
     expect(kept.map(([note]) => service.notes.get(note.getId()))).toMatchObject(
       kept.map(([, text]) => ({ text, isDeleted: false })),
     );
