@@ -6,7 +6,14 @@ import { failureText } from '@shared/base/failureText';
 import { bridge } from '@shared/bridge';
 import { FileNode } from '@shared/model/fileNode';
 import { spaceOf, teamSpace } from '@shared/spaces';
-import { showNativeNotice, tellOfFailure, zvLimit, zvToast, type OpenDialog } from '@shared/ui';
+import {
+  showNativeNotice,
+  tellOfFailure,
+  UNTIL_READ,
+  zvLimit,
+  zvToast,
+  type OpenDialog,
+} from '@shared/ui';
 import { toErrorInfo } from '@transfer/tasks';
 import { FileTask, type UploadTask } from '@transfer/upload';
 import { closeWithSpace } from '../closeWithSpace';
@@ -190,7 +197,7 @@ export class LocalEditSession {
     const message = `${before}不能再存入原来的文件夹，你的版本另存到${place}，名为${now}`;
     // What names something of the safebox doesn't wait for its user.
     if (downloadContext.safebox) zvToast.info({ message, duration: 10_000 });
-    else zvToast.info({ message, actionText: '知道了', actionClick: () => {} });
+    else zvToast.info({ message, ...UNTIL_READ });
   }
 
   private retry(task: UploadTask, state: FileState): void {
