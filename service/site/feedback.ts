@@ -21,7 +21,7 @@ if (parent === window) closer.remove();
 closer.onclick = () => tell('close');
 if (!form) tell('send_succeed');
 document.onkeydown = (event) => {
-  if (event.key !== 'Escape' || event.target === closer || !form?.text.value) return;
+  if (event.key !== 'Escape' || !form?.text.value || event.target.closest('#close, option')) return;
   event.preventDefault();
   closer.focus();
 };`;

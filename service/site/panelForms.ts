@@ -40,11 +40,11 @@ export const GUARD_FORMS = `{
   });
 }`;
 
-/** Esc closes the client's dialog also from within its frame. */
+/** Esc closes the client's dialog also from within its frame, but an open list of choices first. */
 export const PASS_ON_ESCAPE = `
-  addEventListener('keydown', ({ key, repeat, isComposing, defaultPrevented }) => {
+  addEventListener('keydown', ({ key, repeat, isComposing, defaultPrevented, target }) => {
     if (key !== 'Escape' || repeat || isComposing || defaultPrevented) return;
-    parent.postMessage({ action: 'close' }, '*');
+    if (!target.closest('option')) parent.postMessage({ action: 'close' }, '*');
   });
 `;
 
