@@ -180,18 +180,29 @@ it.each<
   expect(Object.values(isFollowed ? there : here)).toContain(sha1(content));
 });
 
-it('saves nothing beside the old place of a file that lies in the locked safebox', async () => {
+it('follows no file into the safebox or out of it, but tells where to send it', async () => {
   const { folder, key, first } = await addLetter('hidden');
   const { top } = await createSafebox(mira, 'open1');
+  const save = (pdir_key: string) => {
+    const replaced_file = { file_id: key, file_sha: [first], anywhere: true };
+    return announce(mira, { pdir_key, filename: 'letter', replaced_file });
+  };
+  const [begun, ended] = [await save(folder), await save(folder)];
   await mira.command('SafeBoxMoveIn', { file_list: [{ file_id: key }] });
-  const replaced_file = { file_id: key, file_sha: [first], anywhere: true };
-  const save = () => announce(mira, { pdir_key: folder, filename: 'letter', replaced_file });
-  const [begun, { end }] = [await save(), await save()];
-  expect(await end()).toMatchObject({ file_id: key, pdir_key: top });
+  const sealed = { ret: resultCodes.safeTokenEnded };
+  await expect(save(folder)).rejects.toMatchObject(sealed);
+  expect(await ended.end()).toBeUndefined();
+  const inside = await save(top);
+  expect(await inside.end()).toMatchObject({ file_id: key, pdir_key: top });
+
   clock.now += 600_000;
-  await expect(save()).rejects.toMatchObject({ ret: resultCodes.safeTokenEnded });
+  for (const place of [folder, top]) await expect(save(place)).rejects.toMatchObject(sealed);
   expect(await begun.end()).toBeUndefined();
   expect(await contentsOf(mira, folder)).toEqual({});
+
+  const { files, folders } = service.store;
+  files.move(files.byKey(key)!, folders.byKey(folder)!, 'letter');
+  await expect(save(top)).rejects.toMatchObject({ ret: resultCodes.otherSpace });
 });
 
 it('tells the members of a group who has changed a file there and when, and whether they may replace it', async () => {

@@ -6,7 +6,10 @@ import type { DriveFile } from '../store/files';
 import type { Folder } from '../store/folders';
 import type { ArrivingFile } from '../store/uploads';
 
-/** Where an upload belongs: to the file that it follows, or else where its sender says. */
+/**
+ * Where an upload belongs: to the file that it follows, or else where its sender says. It follows none into
+ * the safebox or out of it: the sender would go on telling of it where it no longer lies.
+ */
 export function destinationOf(
   actor: Actor,
   folderKey: string | undefined,
@@ -15,8 +18,11 @@ export function destinationOf(
 ): { folder: Folder; name: string } {
   const followed = replaced?.anywhere ? actor.store.files.byKey(replaced.file_id ?? '') : undefined;
   const home = followed && may(actor, 'read', followed) && homeOf(actor, followed);
-  if (home) return { folder: home, name: followed.name };
-  return { folder: requireFolder(actor, 'add', folderKey), name };
+  if (!home) return { folder: requireFolder(actor, 'add', folderKey), name };
+  const sentTo = actor.store.folders.byKey(folderKey ?? '');
+  if (!sentTo || sentTo.space === home.space) return { folder: home, name: followed.name };
+  const code = actor.rights.refusalCode(actor.caller, 'read', followed);
+  throw new Refusal(code ?? resultCodes.otherSpace);
 }
 
 /**

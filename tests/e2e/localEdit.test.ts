@@ -32,6 +32,7 @@ import {
   openDrive,
   openTransferList,
   switchTo,
+  taskRow,
   type OpenDrive,
   type TestDesktop,
 } from './harness';
@@ -300,10 +301,44 @@ it('follows a document that is renamed and moved, also when its program outlives
       .toEqual({ Work: 'folder', 'Work/brief.txt': digestOf(content) });
   writeFileSync(path, 'saved after the move');
   await isSaved('saved after the move');
+  await openTransferList(drive.page);
+  await button(drive.page, 'Zyvo/Work').click();
+  await itemNamed(drive.page, 'brief.txt').waitFor();
   const { page } = await drive.restart();
   await itemNamed(page, 'Work').waitFor();
   writeFileSync(path, 'saved after a restart');
   await isSaved('saved after a restart');
+});
+
+it('keeps the saves of a document that goes into the safebox out of sight, and follows it out again', async () => {
+  const { drive, place, opened, inCloud } = await openWithLetter(places.drive!);
+  const { page, service, user } = drive;
+  const { top } = await createSafebox(user, 'open1');
+  await place.edit(drive);
+  const path = await opened(1);
+  const { files, folders } = service.store;
+  const letter = files.inFolder(folders.byKey(place.key)!.id, NAME)!;
+  await user.command('SafeBoxMoveIn', { file_list: [{ file_id: letter.key }] });
+  writeFileSync(path, 'saved behind the lock');
+  await openTransferList(page);
+  const tasks = page.getByRole('list', { name: '任务列表' });
+  await tasks.getByText('保险箱', { exact: true }).waitFor(patiently);
+  await tasks.getByText(NAME).waitFor({ state: 'hidden' });
+
+  await goTo(page, '保险箱');
+  await enterPassword(page, 'open1');
+  const isSaved = (content: string) =>
+    expect.poll(() => cloudTree(service, top), patiently).toEqual({ [NAME]: digestOf(content) });
+  await isSaved('saved behind the lock');
+  writeFileSync(path, 'saved in the open safebox');
+  await isSaved('saved in the open safebox');
+  expect(inCloud()).toEqual({});
+
+  files.move(files.byKey(letter.key)!, folders.byKey(place.key)!, NAME);
+  writeFileSync(path, 'saved outside again');
+  await expect.poll(inCloud, patiently).toEqual({ [NAME]: digestOf('saved outside again') });
+  await openTransferList(page);
+  await taskRow(page, NAME).getByText('Zyvo').waitFor();
 });
 
 it.each<[string, (desktop: TestDesktop) => Place | Promise<Place>, (drive: OpenDrive) => unknown]>([

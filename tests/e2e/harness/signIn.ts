@@ -18,5 +18,13 @@ export async function signInAgain(page: Page, other?: string): Promise<void> {
   const login = panel.frameLocator('iframe:visible');
   if (other) await login.getByLabel('Kesh账号').fill(other);
   await login.getByLabel('密码').fill(TEST_PASSWORD);
-  await login.getByRole('button', { name: '登录' }).click();
+  const button = login.getByRole('button', { name: '登录' });
+  await button.evaluate(isPainted);
+  await button.click();
 }
+
+/** The browser gives a page no press before its first paint: nobody can have seen what they press. */
+const isPainted = () =>
+  new Promise<void>((resolve) => {
+    new PerformanceObserver(() => resolve()).observe({ type: 'paint', buffered: true });
+  });

@@ -79,9 +79,9 @@ it.each([
   expect(document.querySelector('.zv-modal-mask')).toBeNull();
 });
 
-it('shows no waiting notice of a frozen account once that is free', async () => {
-  const showModal = vi.fn();
-  startTestWindow({ 'app.showModal': showModal });
+it('shows the notice of a frozen account only until another machine has freed that', async () => {
+  const [showModal, closeModal] = [vi.fn(), vi.fn()];
+  startTestWindow({ 'app.showModal': showModal, 'app.closeModal': closeModal });
   const noticesAt = async (user_status: number) => {
     zvModalMask.show();
     accountDialogs.frozenDialog({ userClearInfo: {} });
@@ -92,6 +92,9 @@ it('shows no waiting notice of a frozen account once that is free', async () => 
   };
   expect(await noticesAt(0)).toBe(0);
   expect(await noticesAt(2)).toBe(1);
+  expect(closeModal).not.toHaveBeenCalled();
+  store.commit('userInfo/saveUserInfo', { uin: 1, space_clean_info: { user_status: 0 } });
+  await vi.waitFor(() => expect(closeModal).toHaveBeenCalledOnce());
 });
 
 it('ends the notice of a full drive once another machine has cleaned that up', async () => {

@@ -1,4 +1,3 @@
-import { watch } from 'vue';
 import type { JsApiCall } from '@bridge';
 import { store } from '@core/store';
 import { AccountStatus } from '@protocol/accountStatus';
@@ -13,14 +12,17 @@ import { zvModalMask } from '@shared/ui';
 const logger = namespace('modalPages');
 const TIME_TO_GET_READY = 60_000;
 
-let stopWatching: (() => void) | undefined;
 let isNotionOpen = false;
+
+const isFrozen = () => store.state.userInfo.space_clean_info?.user_status === AccountStatus.frozen;
 
 export const zvFrozenDialog = {
   show: (): void => {
     // It may have waited for the user, and the account be free by now.
-    if (store.state.userInfo.space_clean_info?.user_status !== AccountStatus.frozen) return;
+    if (!isFrozen()) return;
     const { app } = bridge();
+    // Another machine may free it, too.
+    const stopFollowing = store.watch(isFrozen, () => app.closeModal(), { once: true });
     app.showModal(
       serviceAddress('/vip_frozen'),
       { width: 402, height: 440, backgroundColor: '#f55', modal: true, showImmediately: true },
@@ -30,7 +32,7 @@ export const zvFrozenDialog = {
           // The window has no frame, and would not stand out from the white page behind it.
           zvModalMask.show();
         },
-        'freeze/refresh': checkAccountAgain,
+        'freeze/refresh': () => void checkAccountAgain(),
         'freeze/logout': () => {
           app.closeModal();
           void store.dispatch('userInfo/logout');
@@ -41,7 +43,9 @@ export const zvFrozenDialog = {
         },
       }),
       (event) => {
-        if (event === 'closed') zvModalMask.close();
+        if (event !== 'closed') return;
+        stopFollowing();
+        zvModalMask.close();
       },
     );
   },
@@ -82,16 +86,7 @@ function answerCalls(answers: Record<string, () => void>): (call: JsApiCall) => 
   };
 }
 
-function checkAccountAgain(): void {
-  stopWatching?.();
-  stopWatching = watch(
-    () => store.state.userInfo.space_clean_info,
-    (cleaning) => {
-      if (cleaning?.user_status === AccountStatus.frozen) return;
-      bridge().app.closeModal();
-      tellServiceBack();
-    },
-    { once: true },
-  );
-  void store.dispatch('userInfo/loadUserInfo', { silent: true });
+async function checkAccountAgain(): Promise<void> {
+  await store.dispatch('userInfo/loadUserInfo', { silent: true });
+  if (!isFrozen()) tellServiceBack();
 }

@@ -4,7 +4,7 @@ import { resultCodes } from '@protocol/resultCodes';
 import { cut } from '@shared/base/cut';
 import { HtmlEncode } from '@shared/base/escapeHelpers';
 import { NoteNode, NoteType } from '@shared/model/noteNode';
-import { zvToast } from '@shared/ui';
+import { UNTIL_READ, zvToast } from '@shared/ui';
 import { recount } from './counts';
 import { noteService, type NoteState } from './noteState';
 import { headOf, newNoteId, type OwnNote } from './ownNote';
@@ -45,7 +45,7 @@ export async function write(
     if (!isChanged) return write(state, note, content);
     note.setName(markedAsCopy(note.getName()));
     const answer = await write(state, note, content);
-    zvToast.warn('这篇笔记在别处也有修改，此处的内容已另存为新笔记');
+    zvToast.warn({ message: '这篇笔记在别处也有修改，此处的内容已另存为新笔记', ...UNTIL_READ });
     void store.dispatchIfLoaded('zvnote/catchUp');
     return answer;
   }

@@ -215,7 +215,7 @@ it('leads out of the open team once a refusal shows that the user is in it no mo
     namespaced: true,
     mutations: { switchModule },
   });
-  vi.spyOn(zvToast, 'warn').mockImplementation(() => {});
+  const told = vi.spyOn(zvToast, 'warn').mockImplementation(() => {});
   registerTeamSpaces();
   await store.dispatch('team/loadUserTeamList');
   await store.dispatch('team/switchTeam', store.state.team.teamList[1]);
@@ -243,6 +243,7 @@ it('leads out of the open team once a refusal shows that the user is in it no mo
   await vi.waitFor(() => expect(switchModule).toHaveBeenCalled());
   expect([await teamOfName, answered]).toEqual([9, ['about a member']]);
   expect(menuGone).toHaveBeenCalled();
+  expect(told.mock.calls).toEqual([[expect.objectContaining({ actionText: '知道了' })]]);
   const pressed = vi.fn();
   document.body.addEventListener('keydown', pressed);
   document.body.dispatchEvent(new KeyboardEvent('keydown', { key: 'Delete' }));

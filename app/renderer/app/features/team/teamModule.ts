@@ -9,7 +9,7 @@ import { namespace as searchServices } from '@shared/requests/searchServices';
 import { namespace as shareServices } from '@shared/requests/shareServices';
 import { keepQuietAbout } from '@shared/requests/teamRefusals';
 import { namespace as teamServices } from '@shared/requests/teamServices';
-import { closeOpened, tellFailure, zvContextmenu, zvToast } from '@shared/ui';
+import { closeOpened, tellFailure, UNTIL_READ, zvContextmenu, zvToast } from '@shared/ui';
 import { defineModule } from '@core/defineModule';
 import { emitter } from '@core/emitter';
 import { router } from '@core/router';
@@ -160,7 +160,7 @@ export const teamModule = defineModule({
       this.root.commit('nav/switchModule', { mod: { alias: 'disk', path: '/disk' } });
       // The refusals that led here say the same, in words of their own.
       zvToast.clear();
-      zvToast.warn(`你已不在团队“${shownName(name)}”中`);
+      zvToast.warn({ message: `你已不在团队“${shownName(name)}”中`, ...UNTIL_READ });
     },
 
     /** Chooses the first current team. Whoever has no such team is shown the own drive. */

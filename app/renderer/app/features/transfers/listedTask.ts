@@ -45,6 +45,12 @@ export function isOfTeam(task: WindowTask): boolean {
   return task.getCategory() === 'team';
 }
 
+/** The folder of a shared group into which it goes, or from which it comes. */
+export function groupFolderOf(task: ListedTask): string | undefined {
+  if (isOffline(task) || task.getCategory() !== 'sharedir') return undefined;
+  return task.getDestDirNode?.()?.getId() ?? task.getFileNode?.()?.getPdirKey();
+}
+
 export function isOfDrive(task: WindowTask): boolean {
   return task.getCategory() === 'disk';
 }

@@ -116,16 +116,16 @@ it('says that transfers are complete only when one has arrived', async () => {
 });
 
 /** An upload that was refused for lack of space. */
-async function addRefused(size: number) {
+async function addRefused(size: number, category = 'disk', folder = 'top') {
   const record = {
     fileNode_: {
       _id: 'a',
       _name: 'a',
-      _category: 'disk',
+      _category: category,
       _file_size: size,
       _raw_file: { path: '/a' },
     },
-    destDirNode_: { _id: 'top' },
+    destDirNode_: { _id: folder },
     saveState_: 'error',
     errorInfo_: { ret: resultCodes.noSpaceLeft, msg: '' },
   };
@@ -245,6 +245,38 @@ it.each([
   store.commit('userInfo/saveUserInfo', { uin: 1, space_clean_info });
   await nextTick();
   expect(wentOn).toEqual(goOn);
+});
+
+it('goes on with what the frozen owner of a group has held up once the service tells of that group', async () => {
+  const nodes = [new FileNode({ file_id: 'a', filename: 'a', pdir_key: 'trip' })];
+  const tasks = {
+    upload: await addRefused(5, 'sharedir', 'trip'),
+    other: await addRefused(5, 'sharedir', 'work'),
+    own: await addRefused(5),
+    download: zvDownload.submitDownload('/to', nodes, { sharedir: true })[0]!,
+  };
+  store.commit('manager/addTasks', [tasks.download]);
+  await expect.poll(() => tasks.download.isFail()).toBe(true);
+  const wentOn: string[] = [];
+  for (const [name, task] of Object.entries(tasks)) {
+    task.setErrorInfo({ ret: resultCodes.ownerRestricted, msg: '' });
+    vi.spyOn(task, 'goOn').mockImplementation(() => void wentOn.push(name));
+  }
+  const comeBack = async (free?: string) => {
+    const asked: string[] = [];
+    const answer = async ({ data: { change_mark_of: key = '' } }) => {
+      asked.push(key);
+      return { change_mark: key === free ? 'mark' : undefined };
+    };
+    startTestWindow({ ...answers, 'relq.invoke': answer });
+    window.dispatchEvent(new Event('focus'));
+    await expect.poll(() => asked.sort()).toEqual(['trip', 'work']);
+    await nextTick();
+  };
+  await comeBack();
+  expect(wentOn).toEqual([]);
+  await comeBack('trip');
+  await expect.poll(() => wentOn.sort()).toEqual(['download', 'upload']);
 });
 
 it('has what a frozen account has refused in a paused folder wait there with the rest', async () => {

@@ -7,6 +7,7 @@ import { emitter } from '@core/emitter';
 import { here, isShown } from '@core/place';
 import { store, type RootState } from '@core/store';
 import { throttle } from '@shared/base/throttle';
+import { onReturn } from '@shared/base/returns';
 import { bridge } from '@shared/bridge';
 import type { FileNode } from '@shared/model/fileNode';
 import { namespace as diskServices } from '@shared/requests/diskServices';
@@ -23,8 +24,9 @@ import { taskRecorder } from '@transfer/records';
 import { TaskQueueState, TaskState, type zvTask, type zvTaskQueue } from '@transfer/tasks';
 import { endPreUploads, BelongTask, zvUploader } from '@transfer/upload';
 import { loadCloudConfig, type Privileges } from '../account/vip';
-import { goOnAfter, lacksSpace, spaceLeft, wouldFit } from './failures';
+import { goOnAfter, hasFailures, lacksSpace, spaceLeft, wouldFit } from './failures';
 import {
+  groupFolderOf,
   isOffline,
   isOfSafebox,
   isOfTeam,
@@ -102,6 +104,7 @@ export function registerManager(): void {
   store.watch(spaceLeft, () => store.commit('manager/followSpace'));
   // The record is read anew where the user looks what their account lacks.
   store.watch(({ userInfo }) => userInfo.space_clean_info, resumeHeldUp);
+  onReturn(() => void resumeInGroups());
   sayTransfers();
 }
 
@@ -225,6 +228,7 @@ const managerModule = defineModule({
       // The user has signed in again since.
       goOnAfter(resultCodes.sessionEnded, open);
       resumeHeldUp();
+      void resumeInGroups();
       state.isRestored = true;
     },
     /** Resolves when records and service know what became of the tasks. */
@@ -341,6 +345,19 @@ function resumeHeldUp(): void {
   const mayGoOn = (task: ListedTask) =>
     status !== AccountStatus.cleanup || task.getBizType() === 'download';
   goOnAfter(resultCodes.accountRestricted, manager!.taskRootNode.getAllTasks().filter(mayGoOn));
+}
+
+/** The same for a group's frozen owner: until they are free, the service tells no mark of what is theirs. */
+async function resumeInGroups(): Promise<void> {
+  const { taskRootNode } = store.state.manager!;
+  const drive = diskServices('PERSON');
+  const failed = taskRootNode.getAllTasks().filter(hasFailures);
+  for (const folder of new Set(failed.map(groupFolderOf))) {
+    const mark = folder && (await drive.fetchChangeMark(folder).catch(() => undefined));
+    if (!mark) continue;
+    const tasks = taskRootNode.getAllTasks().filter((task) => groupFolderOf(task) === folder);
+    goOnAfter(resultCodes.ownerRestricted, tasks);
+  }
 }
 
 function current(state: State): State {

@@ -2,9 +2,8 @@ import { emitter } from '@core/emitter';
 import { updateMainStore } from '@core/mainStore';
 import { lastWork } from '@core/lastWork';
 import { spaceAt, type Place } from '@core/place';
-import { store } from '@core/store';
 import { guardWork } from '@core/unsavedWork';
-import { mayAddData } from '@core/user/mayAddData';
+import { mayAddData, mayAddDataByNow } from '@core/user/mayAddData';
 import { pause } from '@shared/base/pause';
 import { bridge } from '@shared/bridge';
 import { driveSpace } from '@shared/spaces';
@@ -64,9 +63,7 @@ function uploadChosen(paths: string[], nodes: Promise<LocalFileNode[]>, place: P
 }
 
 async function uploadForFileManager(paths: string[]): Promise<void> {
-  // The drive may have been cleaned up in the browser right before.
-  await store.dispatch('userInfo/updateCleanInfo');
-  if (paths.length > 0 && mayAddData()) {
+  if (paths.length > 0 && (await mayAddDataByNow())) {
     const name = itemsText(paths[0]!, paths.length);
     const { uploadContext } = driveSpace;
     await taskRecorder.recordNow(addWish({ name, paths, uploadContext, isWhole: true }));

@@ -4,7 +4,7 @@ import { resultCodes } from '@protocol/resultCodes';
 import { namespace } from '@shared/base/console';
 import { FileNode } from '@shared/model/fileNode';
 import { namespace as diskServices } from '@shared/requests/diskServices';
-import { driveSpace, type Space } from '@shared/spaces';
+import { driveSpace, spaceOf, type Space } from '@shared/spaces';
 import { toErrorInfo } from '@transfer/tasks';
 
 const logger = namespace('operator');
@@ -29,12 +29,22 @@ export async function findDestination(document: FileNode, space: EditSpace): Pro
   return folder ?? new FileNode({ dir_key: key, pdir_key: document.getPPdirKey() });
 }
 
-const { folderGone, notAllowed, notInTeam, notInGroup } = resultCodes;
+const { folderGone, notAllowed, notInTeam, notInGroup, safeTokenEnded, otherSpace } = resultCodes;
 const LOST_FOLDER: unknown[] = [folderGone, notAllowed, notInTeam, notInGroup];
 
 /** Its folder is deleted, or closed to the user: no retry would ever bring the document there. */
 export function hasLostFolder(failure: unknown): boolean {
   return LOST_FOLDER.includes(toErrorInfo(failure).ret);
+}
+
+/** Where the document lies by now, if a save was refused as it has gone into the safebox or come out of it. */
+export function spaceAfter(
+  failure: unknown,
+  { downloadContext }: EditSpace,
+): EditSpace | undefined {
+  const { ret } = toErrorInfo(failure);
+  if (ret === safeTokenEnded && !downloadContext.safebox) return spaceOf('safebox');
+  return ret === otherSpace ? driveSpace : undefined;
 }
 
 /** Where it goes then, as a new one: to the top of the safebox if it lay there, else of the user's drive. */

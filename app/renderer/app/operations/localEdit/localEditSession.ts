@@ -6,7 +6,14 @@ import { failureText } from '@shared/base/failureText';
 import { bridge } from '@shared/bridge';
 import { FileNode } from '@shared/model/fileNode';
 import { spaceOf, teamSpace } from '@shared/spaces';
-import { showNativeNotice, tellOfFailure, zvLimit, zvToast, type OpenDialog } from '@shared/ui';
+import {
+  showNativeNotice,
+  tellOfFailure,
+  UNTIL_READ,
+  zvLimit,
+  zvToast,
+  type OpenDialog,
+} from '@shared/ui';
 import { toErrorInfo } from '@transfer/tasks';
 import { FileTask, type UploadTask } from '@transfer/upload';
 import { closeWithSpace } from '../closeWithSpace';
@@ -16,6 +23,7 @@ import {
   findRefuge,
   FolderNotFound,
   hasLostFolder,
+  spaceAfter,
   type EditSpace,
 } from './findDestination';
 import { isSameState, stateOf, type FileState } from './fileState';
@@ -162,18 +170,24 @@ export class LocalEditSession {
   }
 
   private async handleFailure(task: UploadTask, state: FileState): Promise<void> {
-    const hasLost = hasLostFolder(task.getErrorInfo());
-    const refuge = hasLost && (await findRefuge(this.space).catch(() => undefined));
+    const error = task.getErrorInfo();
+    const moved = spaceAfter(error, this.space);
+    const isElsewhere = moved || hasLostFolder(error);
+    const refuge = isElsewhere && (await findRefuge(moved ?? this.space).catch(() => undefined));
     if (this.upload !== task || !task.isFail()) return;
     const key = refuge && refuge.place.pdir_key;
-    if (key && key !== task.getFileNode().getPdirKey()) await this.moveTo(refuge);
+    const file_id = moved && this.document.getId();
+    if (key && key !== task.getFileNode().getPdirKey()) await this.moveTo(refuge, file_id);
     else this.retry(task, state);
   }
 
-  /** The watcher takes the copy for a new save, which goes there. */
-  private async moveTo({ space, place }: Awaited<ReturnType<typeof findRefuge>>): Promise<void> {
+  /** The watcher takes the copy for a new save, which goes there: as a new file, if the document has no key. */
+  private async moveTo(
+    { space, place }: Awaited<ReturnType<typeof findRefuge>>,
+    file_id: string | undefined,
+  ): Promise<void> {
     this.space = space;
-    this.document = new FileNode({ ...place, filename: this.document.getName() });
+    this.document = new FileNode({ ...place, file_id, filename: this.document.getName() });
     const { uploadContext, downloadContext, home } = space;
     await editedCopies.change(this.localPath, {
       file: recordOf(this.document),
@@ -190,7 +204,7 @@ export class LocalEditSession {
     const message = `${before}不能再存入原来的文件夹，你的版本另存到${place}，名为${now}`;
     // What names something of the safebox doesn't wait for its user.
     if (downloadContext.safebox) zvToast.info({ message, duration: 10_000 });
-    else zvToast.info({ message, actionText: '知道了', actionClick: () => {} });
+    else zvToast.info({ message, ...UNTIL_READ });
   }
 
   private retry(task: UploadTask, state: FileState): void {

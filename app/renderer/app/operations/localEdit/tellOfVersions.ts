@@ -2,7 +2,7 @@ import type { FileItem } from '@protocol';
 import { namespace } from '@shared/base/console';
 import type { FileNode } from '@shared/model/fileNode';
 import type { Space } from '@shared/spaces';
-import { zvLimit, zvToast } from '@shared/ui';
+import { UNTIL_READ, zvLimit, zvToast } from '@shared/ui';
 import { fetchAddress } from '@transfer/download';
 import { editedCopies } from './editedCopies';
 
@@ -28,7 +28,7 @@ export async function tellOfVersions(
       const message = `${name}在别处也有人修改，对方的版本另存为${other}`;
       // What names something of the safebox doesn't wait for its user.
       if (downloadContext.safebox) zvToast.info({ message, duration: 10_000 });
-      else zvToast.info({ message, actionText: '知道了', actionClick: () => {} });
+      else zvToast.info({ message, ...UNTIL_READ });
     }
   } catch (error) {
     logger.error('nobody knows of other versions', error);

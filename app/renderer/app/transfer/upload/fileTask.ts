@@ -6,7 +6,7 @@ import {
   type NoteUploadRsp,
   type UploadRsp,
 } from '@protocol';
-import type { FileNode } from '@shared/model/fileNode';
+import { FileNode } from '@shared/model/fileNode';
 import { FILE_GRAPH, FolderTask, TaskState, toErrorInfo, zvTask, type TaskOptions } from '../tasks';
 import { checkNotGone, noteGone, remakeDestination } from './cloudFolders';
 import { FileHash, throwReadable, type Digests } from './fileHash';
@@ -82,6 +82,7 @@ export class FileTask extends zvTask {
     return this.fileNode_;
   }
 
+  /** Once it has arrived, the folder of the file that it has followed. */
   getDestDirNode(): FileNode {
     return this.placement_.destDir;
   }
@@ -393,7 +394,10 @@ export class FileTask extends zvTask {
     this.processed_ = this.size_;
     this.completeTime_ ||= new Date();
     this.tmpFileId_ = this.uploadInfo_?.file_id ?? this.tmpFileId_;
-    if (this.uploadInfo_?.pdir_key) this.fileNode_.setPdirKey(this.uploadInfo_.pdir_key);
+    const dir_key = this.uploadInfo_?.pdir_key;
+    if (dir_key) this.fileNode_.setPdirKey(dir_key);
+    const isElsewhere = dir_key && dir_key !== this.placement_.destDir.getId();
+    if (isElsewhere) this.placement_.destDir = new FileNode({ dir_key });
     this.getProcessor_().handleUploadDone(this);
     this.placement_.finished?.(this.fileNode_);
     this.deleteLocalFile_();

@@ -6,6 +6,7 @@ import { startTestWindow } from '@core/testWindow';
 import type { ShareDirNode } from '@shared/model/shareDirNode';
 import { spaceOf } from '@shared/spaces';
 import { asWish } from '@shared/requests/asked';
+import { zvToast } from '@shared/ui';
 import { sharedirModule } from './sharedirModule';
 
 const group = (key: string, uin: number) => ({
@@ -66,14 +67,16 @@ it('opens a folder of another group with that group and its owner', async () => 
 });
 
 it('leaves a group that has been disbanded meanwhile, and no other', async () => {
+  const told = vi.spyOn(zvToast, 'warn').mockImplementation(() => {});
   await open('work');
   await open('work/sub');
   groups.shift();
   await store.dispatch('sharedir/loadShareDirList');
   expect(store.getters['sharedir/inRootNode']).toBe(false);
   groups.shift();
-  await store.dispatch('sharedir/loadShareDirList');
-  expect(store.getters['sharedir/inRootNode']).toBe(true);
+  await store.dispatch('sharedir/catchUp');
+  await vi.waitFor(() => expect(store.getters['sharedir/inRootNode']).toBe(true));
+  expect(told.mock.calls).toEqual([[expect.objectContaining({ actionText: '知道了' })]]);
 });
 
 it('knows who is in a group by now when it is opened, and when it is listed anew', async () => {

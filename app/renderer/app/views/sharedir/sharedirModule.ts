@@ -6,7 +6,7 @@ import { cells } from '@kit';
 import { chooseFilesDialog } from '@features/chooseFiles';
 import { createGroup, fetchGroups, unnamedGroup, userAsMember } from '@features/groups';
 import { newDriveRoot } from '@features/upload/destinations';
-import { resultCodes, resultText } from '@protocol';
+import { resultCodes } from '@protocol';
 import { report } from '@shared/base/report';
 import { shownName } from '@shared/base/shownName';
 import { support } from '@shared/base/support';
@@ -14,7 +14,7 @@ import { throttle } from '@shared/base/throttle';
 import { FileNode } from '@shared/model/fileNode';
 import { groupOf, type ShareDirNode } from '@shared/model/shareDirNode';
 import { groupSpace } from '@shared/spaces';
-import { tellFailure, zvToast, type MenuEntry, type Position } from '@shared/ui';
+import { tellFailure, UNTIL_READ, zvToast, type MenuEntry, type Position } from '@shared/ui';
 import { folderView, leaveFolder, onlyShown, showAreaMenu, type FolderViewState } from '../recipe';
 import { askToPart } from './parting';
 
@@ -74,8 +74,8 @@ const view = folderView<SharedirState>({
     if (folder === group) group.clearRedDot();
   },
   listFailed(state, error): void {
-    tellFailure(error);
-    if (error.ret === resultCodes.notInGroup) void returnRoot({ state });
+    if (error.ret === resultCodes.notInGroup) void leaveLostGroup({ state });
+    else tellFailure(error);
   },
 });
 
@@ -175,8 +175,15 @@ export const sharedirModule = defineModule({
 async function loadShareDirList({ state }: Context, isAsked = true): Promise<void> {
   await groupList.load(state.rootNode, isAsked);
   const group = state.curShareDirNode;
-  if (!group || state.rootNode.getKid(group.getId())) return;
-  zvToast.error(resultText(resultCodes.notInGroup));
+  if (group && !state.rootNode.getKid(group.getId())) await leaveLostGroup({ state });
+}
+
+/** Others have disbanded the open group, or put the user out of it. */
+async function leaveLostGroup({ state }: Context): Promise<void> {
+  const name = state.curShareDirNode?.getName();
+  if (name === undefined) return;
+  const message = `共享组“${shownName(name)}”已解散，或你已不是其成员`;
+  zvToast.warn({ message, ...UNTIL_READ });
   await returnRoot({ state });
 }
 

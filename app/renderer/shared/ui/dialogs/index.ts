@@ -22,4 +22,4 @@ export { zvConfirm } from './zvConfirm';
 export { zvInputBox } from './zvInputBox';
 export { zvLimit } from './zvLimit';
 export { zvModalMask } from './zvModalMask';
-export { zvToast, type ToastOptions } from './zvToast';
+export { UNTIL_READ, zvToast, type ToastOptions } from './zvToast';

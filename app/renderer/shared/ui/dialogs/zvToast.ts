@@ -28,6 +28,9 @@ export interface ToastState {
   closed: boolean;
 }
 
+/** For what happened without the user, who may be in another program: it waits until they have read it. */
+export const UNTIL_READ = { actionText: '知道了', actionClick: () => {} };
+
 /**
  * Short messages that block nothing, above everything else in the window. A missing or empty text
  * shows nothing, so an absent error text can be passed as it is.
