@@ -138,7 +138,7 @@ it('makes one thing of a form that a browser sends again, as its answer was lost
   expect((await textOf('/appeal/my_appeal')).match(/my own work/g)).toHaveLength(2);
 
   for (const text of ['slow', 'slow', 'still slow']) {
-    expect(await send('/feedback.html', { text })).toMatch(/^200/);
+    expect(await send('/feedback.html', { text })).toBe('303 /feedback.html?sent');
   }
   expect(service.store.feedback.newest().map(({ text }) => text)).toEqual(['still slow', 'slow']);
 });

@@ -1,4 +1,5 @@
 import { mountAtPageEnd } from '../dialogs/mountAtPageEnd';
+import { closeByEscape } from './closeByEscape';
 import type { MenuEntry, Position } from './menuEntry';
 import ContextMenu from './ZvContextmenu.vue';
 
@@ -49,11 +50,13 @@ export const zvContextmenu = {
       if (closeOpenMenu !== close) return;
       closeOpenMenu = undefined;
       document.removeEventListener('mousedown', closeFromOutside, { capture: true });
+      forgetEscape();
       returnKeyboard();
       options.hide?.();
       remove();
     };
     document.addEventListener('mousedown', closeFromOutside, { capture: true });
+    const forgetEscape = closeByEscape(close);
     closeOpenMenu = close;
   },
 
