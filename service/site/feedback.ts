@@ -3,31 +3,43 @@ import { cookiesNamed } from '../http/cookies';
 import { html, join, type Markup } from './html';
 import { browserAccount, setCookie } from './webSignIn';
 import { problemLine, showPage, showPanel } from './layout';
-import { acknowledge, type Routes, type Visit } from './visit';
+import { acknowledge, sendOn, type Routes, type Visit } from './visit';
 
 const LONGEST_TEXT = 2000;
 const LONGEST_LINE = 200;
 const WRITER_COOKIE = 'zyvo_writer';
 const topics = { suggestion: '功能建议', problem: '遇到问题' };
 
-/** Outside a frame there is nobody to close the page, and so no button for it. */
+/**
+ * Outside a frame there is nobody to close the page, and so no button for it. Esc leads to that button first when
+ * something was written.
+ */
 const TALK_TO_CLIENT = `const tell = (action) => parent.postMessage({ action }, '*');
 const closer = document.querySelector('#close');
+const [form] = document.forms;
 if (parent === window) closer.remove();
 closer.onclick = () => tell('close');
-if (!document.forms[0]) tell('send_succeed');`;
+if (!form) tell('send_succeed');
+document.onkeydown = (event) => {
+  if (event.key !== 'Escape' || !form?.text.value || event.target.closest('#close, option')) return;
+  event.preventDefault();
+  closer.focus();
+};`;
 
 /** The form for feedback, which whoever runs the service reads. */
 export const feedbackRoutes: Routes = {
-  'GET /feedback.html': (visit) => showFeedbackForm(visit, ''),
-
-  'POST /feedback.html'(visit) {
-    const problem = takeFeedback(visit);
-    if (problem) return showFeedbackForm(visit, problem);
+  'GET /feedback.html'(visit) {
+    if (!visit.url.searchParams.has('sent')) return showFeedbackForm(visit, '');
     const body = html`<p class="mark done" aria-hidden="true">✓</p>
       <h1>感谢你的反馈</h1>
       <button id="close" class="primary foot">完成</button>`;
     show(visit, '感谢你的反馈', body);
+  },
+
+  'POST /feedback.html'(visit) {
+    const problem = takeFeedback(visit);
+    if (problem) showFeedbackForm(visit, problem);
+    else sendOn(visit, '/feedback.html?sent');
   },
 
   /** The client's frames are not signed in, so it says beforehand who opens the form. */

@@ -8,7 +8,7 @@ import {
   type PageExtras,
 } from './html';
 import { browserAccount } from './webSignIn';
-import { GUARD_FORMS, HIDE_CALLS, SEND_ONCE } from './panelForms';
+import { GUARD_FORMS, HIDE_CALLS, PASS_ON_ESCAPE, SEND_ONCE } from './panelForms';
 import { siteStyle } from './style';
 import type { Visit } from './visit';
 
@@ -53,7 +53,7 @@ function sitePage(
 ): [Markup, PageExtras] {
   const account = core.store.accounts.byUin(browserAccount(core, request) ?? 0);
   const page = html`<header class="brand row apart">
-      <a href="/disk"><i aria-hidden="true">Z</i>MorvaneZyvo</a>
+      <a href="/disk"><img src="/favicon.ico" width="28" alt="" />MorvaneZyvo</a>
       ${account ? html`<span class="quiet">账号 <bdi>${account.name}</bdi></span>` : ''}
     </header>
     <main>${body}</main>`;
@@ -70,7 +70,7 @@ export function showPanel(
   options: PageOptions = {},
 ): void {
   const page = html`<main class="panel">${body}</main>`;
-  const script = GUARD_FORMS + HIDE_CALLS + (options.script ?? '');
+  const script = GUARD_FORMS + PASS_ON_ESCAPE + HIDE_CALLS + (options.script ?? '');
   const extras = { style: siteStyle + (options.style ?? ''), script };
   answerPage(visit.response, options.status ?? 200, title, page, ownPages(visit.url), extras);
 }

@@ -1,6 +1,9 @@
+/** What the script below asks for in place of the page to which a form leads. */
+export const ADDRESS_ALONE = 'text/uri-list';
+
 /**
  * The script of forms inside the client, where the browser's own messages are foreign and there is
- * no way back from its error page: a form leaves, once, only when the service is there to take it.
+ * no way back from its error page: a form stays, with all that was typed, until the service has taken it.
  */
 export const GUARD_FORMS = `{
   const tell = (text) => (document.querySelector('.problem').textContent = text);
@@ -10,20 +13,40 @@ export const GUARD_FORMS = `{
     tell('请填写' + field.labels[0].firstChild.textContent.trim());
     field.focus();
   }, true);
-  addEventListener('submit', async (event) => {
+  const send = async (form, submitter) => {
+    const answer = await fetch(form.action, {
+      method: 'POST',
+      headers: { accept: '${ADDRESS_ALONE}' },
+      body: new URLSearchParams(new FormData(form, submitter)),
+      signal: AbortSignal.timeout(10000),
+    });
+    const next = answer.headers.get('location');
+    if (next) return location.assign(next);
+    const page = new DOMParser().parseFromString(await answer.text(), 'text/html');
+    form.ariaBusy = null;
+    tell((page.querySelector('.problem') ?? page.querySelector('h1')).textContent);
+    form.querySelector('[type=password]')?.select();
+  };
+  addEventListener('submit', (event) => {
     event.preventDefault();
     const { target: form, submitter } = event;
     if (form.ariaBusy) return;
     form.ariaBusy = true;
-    const options = { cache: 'no-store', signal: AbortSignal.timeout(10000) };
-    const isThere = await fetch('/favicon.ico', options).then(({ ok }) => ok, () => false);
-    if (!isThere) form.ariaBusy = null;
-    if (!isThere) return tell('网络连接失败，请稍后重试');
-    const pressed = { type: 'hidden', name: submitter?.name ?? '' };
-    form.append(Object.assign(document.createElement('input'), pressed));
-    form.submit();
+    tell('');
+    send(form, submitter).catch(() => {
+      form.ariaBusy = null;
+      tell('网络连接失败，请稍后重试');
+    });
   });
 }`;
+
+/** Esc closes the client's dialog also from within its frame, but an open list of choices first. */
+export const PASS_ON_ESCAPE = `
+  addEventListener('keydown', ({ key, repeat, isComposing, defaultPrevented, target }) => {
+    if (key !== 'Escape' || repeat || isComposing || defaultPrevented) return;
+    if (!target.closest('option')) parent.postMessage({ action: 'close' }, '*');
+  });
+`;
 
 /**
  * In a browser whoever presses twice on a slow line means it once, too. Who comes back may send the form again, and

@@ -19,6 +19,7 @@ export const loginRoutes: Routes = {
   'GET /cgi-bin/xlogin': signInToKesh,
   'POST /cgi-bin/xlogin': signInToKesh,
   'GET /callback/kesh_login_ok': (visit) => tellSignedIn(visit, 'kesh_login_ok'),
+  'GET /callback/tl_login_ok': (visit) => tellSignedIn(visit, 'tl_login_ok'),
   'GET /newcgi/web_tl_login.fcg': signInToTolli,
   'POST /newcgi/web_tl_login.fcg': signInToTolli,
   'GET /login': signInToSite,
@@ -41,7 +42,7 @@ async function signInToKesh(visit: Visit): Promise<void> {
 async function signInToTolli(visit: Visit): Promise<void> {
   const form = await formUntilSignedIn(visit, 'tolli', signInClient);
   if (form) showPanel(visit, '登录', form);
-  else tellSignedIn(visit, 'tl_login_ok');
+  else sendOn(visit, '/callback/tl_login_ok');
 }
 
 async function signInToSite(visit: Visit): Promise<void> {
@@ -55,7 +56,10 @@ async function signInToSite(visit: Visit): Promise<void> {
     return html`<a href="?${String(query)}" ${current}>${kindNames[kind]}登录</a>`;
   };
   const tabs = html`<nav class="row tabs narrow">${tab('kesh')} ${tab('tolli')}</nav>`;
-  showPage(visit, '登录', html`${tabs}${form}`);
+  const register = html`<p class="quiet block">
+    没有账号？<a href="/register${visit.url.search}">创建账号</a>
+  </p>`;
+  showPage(visit, '登录', html`${tabs}${form}${register}`);
 }
 
 async function formUntilSignedIn(

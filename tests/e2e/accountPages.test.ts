@@ -22,13 +22,18 @@ it('takes feedback, and signs in again on both login pages, also somebody else',
   await submit.click();
   await feedback.getByText('请填写问题或建议').waitFor();
   await feedback.getByLabel('问题或建议').fill('上传很快');
-  await page.context().setOffline(true);
+  // The service ends while it takes the form.
+  const letters = '**/feedback.html*';
+  await page.route(letters, (route) => route.abort());
   await submit.click();
   await feedback.getByText('网络连接失败').waitFor();
-  await page.context().setOffline(false);
+  await page.unroute(letters);
+  // One key gives up no text, but two do.
+  await feedback.getByLabel('问题或建议').press('Escape');
+  await feedback.locator('#close:focus').waitFor();
   await submit.click();
   await page.locator('iframe[height="200"]').waitFor();
-  await feedback.getByRole('button', { name: '完成' }).click();
+  await feedback.getByRole('button', { name: '完成' }).press('Escape');
   await page.getByRole('dialog').waitFor({ state: 'detached' });
   expect(await manage(service.store, ['feedback'])).toContain('上传很快');
 

@@ -48,6 +48,8 @@ it('has a full account accept the rules, warns it, and lets it clean up in time'
   async function acceptRules(): Promise<void> {
     await button(page, '查看详情').click();
     await page.frameLocator('iframe').getByRole('heading', { name: '清理期' }).waitFor();
+    await page.frameLocator('iframe').locator('body').press('Escape');
+    await button(page, '查看详情').click();
     await button(page, '进入Zyvo').press('Enter');
     await page.getByText('请先阅读完公告').waitFor();
     await page.getByLabel('我已同意并阅读').check();

@@ -54,8 +54,10 @@ it('does what was asked for where it was asked for, and leaves a user who has mo
     await ask();
     await says(page, '正在处理');
     await page.keyboard.press('Escape');
-    letGo();
+    // A link is made nevertheless.
+    if (command === 'ZyvoShareAddV2') letGo();
     await page.getByText('正在处理').waitFor({ state: 'detached' });
+    letGo();
     expect(await page.getByRole('dialog').count()).toBe(0);
   }
   await giveUp('DiskFileDocDownloadAbs', () => open(page, 'a.pdf'));

@@ -238,6 +238,31 @@ it('leaves the keyboard in the text behind its buttons, and when a new group com
   expect(storedTexts(drive)).toEqual(['abcde']);
 });
 
+it.each(['richText', 'markdown'] as const)(
+  'leaves who writes elsewhere by then alone with an empty note: %s',
+  async (type) => {
+    const faults = new Faults();
+    const { page } = await openDrive({
+      intercept: faults.intercept,
+      async fill({ user }) {
+        await addNote(user, 'empty', '', NoteType[type]);
+        await addNote(user, 'first', '<p>first</p>');
+      },
+    });
+    await goToNotes(page);
+    await page.locator('.ql-editor', { hasText: 'first' }).waitFor();
+    const letGo = faults.hold('NoteDetail');
+    await notes(page).filter({ hasText: 'empty' }).click();
+    const search = page.getByPlaceholder(/搜索/);
+    await search.click();
+    await page.keyboard.type('a');
+    letGo();
+    await page.locator('.ql-blank, .markdown-editor').filter({ visible: true }).waitFor();
+    await page.keyboard.type('b');
+    await expect.poll(() => search.inputValue()).toBe('ab');
+  },
+);
+
 it('goes by keyboard from the navigation to a note and its text, through a deletion and a new group', async () => {
   const drive = await openDrive();
   const { page } = drive;

@@ -1,6 +1,7 @@
 import { readFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import type { Page } from 'playwright-core';
+import sharp from 'sharp';
 import { expect, it } from 'vitest';
 import { Faults } from '@service/faults';
 import { pdfWithEndlessPage, pdfWithSlowPages, printedPdf } from '../samples/pdfs';
@@ -117,6 +118,26 @@ it('pages on through pictures that the view had not listed yet, also after a del
   }
   expect(seen.size).toBe(COUNT);
   expect(await button(page, '下一张').count()).toBe(0);
+});
+
+it('says of which pictures it cannot show the original, whatever their names promise', async () => {
+  const whole = await photo(1, 1800, 1200);
+  const tiff = await sharp(whole).tiff().toBuffer();
+  const { page } = await openDrive({
+    fill({ service, user }) {
+      service.addFile(user.mainFolder, 'cut off.jpg', whole.subarray(0, 2000));
+      service.addFile(user.mainFolder, 'tiff.jpg', tiff);
+    },
+  });
+  await open(page, 'cut off.jpg');
+  await page.getByText('加载图片失败，请下载后查看').waitFor();
+  expect(await button(page, '查看原图').count()).toBe(0);
+
+  await button(page, '下一张').click();
+  await button(page, '查看原图').click();
+  await page.getByText('加载图片失败，请下载后查看').waitFor();
+  expect(await button(page, '查看原图').count()).toBe(0);
+  await expectUpright(page, 'tiff.jpg', 750);
 });
 
 it('shows a PDF and a text, plays a film, and offers the download of the rest', async () => {

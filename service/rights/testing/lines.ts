@@ -100,7 +100,7 @@ export const silentPages = [
   `),
   ...wordsOf(`
     / /2019-announcement-1.html /appeal /appeal/service_agreement /browser /browser.html
-    /callback/kesh_login_ok /cgi-bin/xlogin /create /download.html /favicon.ico
+    /callback/kesh_login_ok /callback/tl_login_ok /cgi-bin/xlogin /create /download.html /favicon.ico
     /fcg-bin/fcg_get_multiple_strategy /fcg-bin/fcg_get_strategy /fcg-bin/fcg_report /feedback
     /feedback.html /icon/* /invite/* /login /newcgi/tolli_refresh.fcg /newcgi/web_tl_login.fcg /notice/*
     /open_client /php/phpqrcode/qrcode.php /privacy.html /product/zyvo.html /promotion/* /register

@@ -1,6 +1,6 @@
 // @vitest-environment happy-dom
 import { expect, it, vi } from 'vitest';
-import { zvToast } from '@shared/ui';
+import { showWhile, zvContextmenu, zvProgress, zvToast } from '@shared/ui';
 import { startLeading } from './place';
 import { placeIn } from './testWindow';
 
@@ -15,11 +15,12 @@ it('leads to what was asked for last, and tells who has left what did not open',
   expect(say.mock.calls).toEqual([['您已离开，“c.pdf”未打开']]);
 });
 
+const press = (key: string, target: Element = document.body) =>
+  target.dispatchEvent(new KeyboardEvent('keydown', { key, bubbles: true }));
+
 it('no longer awaits what Escape has given up, and says nothing of it', () => {
   const say = vi.spyOn(zvToast, 'info').mockClear();
   const field = document.body.appendChild(document.createElement('input'));
-  const press = (key: string, target: Element = document.body) =>
-    target.dispatchEvent(new KeyboardEvent('keydown', { key, bubbles: true }));
   const start = () => startLeading(placeIn('disk'), 'a.pdf');
   const mayLead = start();
   press('a');
@@ -30,4 +31,39 @@ it('no longer awaits what Escape has given up, and says nothing of it', () => {
   press('Escape');
   expect([isGivenUp(), start()()]).toEqual([false, true]);
   expect(say).not.toHaveBeenCalled();
+});
+
+it('closes an open menu by Escape wherever the keyboard is, and gives up nothing with it', () => {
+  const mayLead = startLeading(placeIn('disk'), 'a.pdf');
+  const hide = vi.fn();
+  for (const target of ['.zv-contextmenu', '.zv-menu-item', 'body']) {
+    const items = [{ name: '刷新', method: 'refresh' }];
+    zvContextmenu.show({ items, position: { x: 0, y: 0 }, hide });
+    press('Escape', document.querySelector(target)!);
+  }
+  expect([hide.mock.calls.length, mayLead()]).toEqual([3, true]);
+  press('Escape');
+  expect(mayLead()).toBe(false);
+});
+
+it('shows what Escape has given up no longer, but what is still carried out', async () => {
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout', 'performance'] });
+  const signs: boolean[] = [];
+  const look = async (milliseconds: number) => {
+    await vi.advanceTimersByTimeAsync(milliseconds);
+    signs.push(zvProgress.isProgressing());
+  };
+  const answer = () => new Promise((resolve) => setTimeout(resolve, 5000));
+  startLeading(placeIn('disk'), 'a.pdf');
+  void showWhile(answer());
+  await look(1500);
+  press('Escape');
+  await look(10);
+  void showWhile(answer());
+  await look(1500);
+  press('Escape');
+  await look(10);
+  await look(5000);
+  expect(signs).toEqual([true, false, true, true, false]);
+  vi.useRealTimers();
 });

@@ -1,6 +1,6 @@
 import type { FileNode } from '@shared/model/fileNode';
 import { spaceOf, type Space } from '@shared/spaces';
-import { TEXTS, topLayer, zvLimit, zvToast } from '@shared/ui';
+import { showUntil, TEXTS, topLayer, zvLimit, zvToast } from '@shared/ui';
 import { store, type RootState } from './store';
 
 /**
@@ -25,19 +25,16 @@ globalThis.addEventListener?.(
   ({ key, repeat, target }) => {
     if (key !== 'Escape' || repeat || topLayer()) return;
     // There it has a meaning of its own, as in dialogs and previewers.
-    if (
-      target instanceof Element &&
-      target.closest(`${TEXTS}, [role=menu], [aria-expanded=true], .date-picker`)
-    )
-      return;
+    if (target instanceof Element && target.closest(`${TEXTS}, .date-picker`)) return;
     waiting.abort();
     waiting = new AbortController();
   },
   true,
 );
 
-/** For what opens after a wait: with Escape the user gives it up. */
+/** For what opens after a wait: with Escape the user gives it up, and sees no sign of it any more. */
 export function untilEscape(): AbortSignal {
+  showUntil(waiting.signal);
   return waiting.signal;
 }
 
@@ -48,7 +45,7 @@ export function here(): Place {
   const folder = openFolderOf(mod);
   const shownTeam = control.diskMode === 'team' ? team.curTeamNode : undefined;
   const cover = topLayer();
-  const escape = untilEscape();
+  const escape = waiting.signal;
   return {
     mod,
     folder,

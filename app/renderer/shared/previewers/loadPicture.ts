@@ -18,3 +18,18 @@ export async function loadPicture(address: string, signal: AbortSignal): Promise
   await picture.decode().catch(() => {});
   return picture;
 }
+
+/**
+ * Whether the browser can draw the whole picture at that address, as far as can be told. It loads one that was cut
+ * off as any other, and leaves the rest empty.
+ */
+export async function isWholePicture(address: string, signal: AbortSignal): Promise<boolean> {
+  const content = await fetch(address, { signal })
+    .then((answer) => answer.blob())
+    .catch(() => undefined);
+  if (!content) return true;
+  return createImageBitmap(content, { resizeWidth: 1 }).then(
+    (picture) => (picture.close(), true),
+    () => false,
+  );
+}

@@ -65,11 +65,15 @@ export class ModelService {
       }),
     'sdk.note.deleteNoteGroup': ({ group_id }: { group_id: number }) =>
       this.slowly(() => {
+        this.checkGroup(group_id);
         this.groups = this.groups.filter((group) => group !== group_id);
         for (const note of this.notes.values()) note.isDeleted ||= note.group === group_id;
       }),
+    'sdk.note.modifyNoteGroup': ({ group_id }: { group_id: number }) =>
+      this.slowly(() => this.checkGroup(group_id)),
     'sdk.note.moveNoteToGroup': ([id]: string[], group: number) =>
       this.slowly(() => {
+        this.checkGroup(group);
         this.find(id).group = group;
         return { ret_msg: [{ retcode: 0 }] };
       }),
@@ -98,6 +102,10 @@ export class ModelService {
   private loseAnswer(): void {
     const isLost = this.random() < this.failureRate || this.losesAnswers;
     if (isLost) throw new Error('The answer is lost');
+  }
+
+  private checkGroup(group: number): void {
+    if (!this.groups.includes(group)) throw refusal(resultCodes.pictureGroupGone);
   }
 
   private checkRoom(): void {

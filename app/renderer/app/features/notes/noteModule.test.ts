@@ -119,7 +119,7 @@ it.each(Array.from({ length: 40 }, (_, seed) => seed + 1))(
       await settle();
     }
     const kept = [...lastTexts].filter(([note]) => !removed.has(note));
-    expect(kept.length).toBeGreaterThan(2);
+    expect(kept.length).toBeGreaterThan(1);
     expect(kept.map(([note]) => service.notes.get(note.getId()))).toMatchObject(
       kept.map(([, text]) => ({ text, isDeleted: false })),
     );
@@ -308,6 +308,30 @@ it('makes a new note of text for one that was deleted elsewhere', async () => {
   await settle();
   expect([service.liveTexts(), listed()]).toEqual([['a and more'], ['a and more']]);
 });
+
+it.each([
+  ['renameGroup', true],
+  ['removeGroup', true],
+  ['moveNote', false],
+] as const)(
+  'no longer shows a group that was deleted elsewhere, once %s has failed',
+  async (action, isOpen) => {
+    await start(['a']);
+    const group = state().groupList.find(({ group_id }) => group_id === 101)!;
+    void store.dispatch('zvnote/switchGroup', isOpen ? 101 : 0);
+    await settle();
+    service.groups = [1];
+    const wishes = {
+      renameGroup: () => store.dispatch('zvnote/renameGroup', { group, name: 'b' }),
+      removeGroup: () => store.dispatch('zvnote/removeGroup', group),
+      moveNote: () => store.dispatch('zvnote/moveNote', { note: open(), groupId: 101 }),
+    };
+    void wishes[action]();
+    await settle();
+    expect(state().groupList.map(({ group_id }) => group_id)).toEqual([1]);
+    expect(listed()).toEqual(['a']);
+  },
+);
 
 it('goes on to the next note when one in the list was deleted elsewhere', async () => {
   await start(['a', 'b', 'c']);

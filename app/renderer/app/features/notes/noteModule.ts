@@ -7,7 +7,7 @@ import { outlastOutage } from '@transfer/tasks';
 import { currentGroup, loadNoteGroup, shelves } from './counts';
 import * as filing from './filing';
 import { createNote, loadMoreNotes, renewNotes, switchGroup, topNote } from './listing';
-import { DELETED_NOTES, noteState, showFailure, type NoteGroup } from './noteState';
+import { DELETED_NOTES, noteState, showFailure, type NoteGroup, type NoteState } from './noteState';
 import type { OwnNote } from './ownNote';
 import { openNote, removeLocalNote } from './opening';
 import { editNote, saveAll, saveOnRequest, type NoteEdit } from './saving';
@@ -16,6 +16,12 @@ const menuItems = [
   { name: '刷新', method: 'refresh' },
   { name: '新建笔记', method: 'createNote' },
 ];
+
+/** Another machine may have made, renamed or deleted groups. */
+const showRefusal = (state: NoteState) => (failure: unknown) => {
+  showFailure(failure);
+  void renewNotes(state, true);
+};
 
 /**
  * The notes, their groups and their saving. An editor is given an `OwnNote` and shows its content,
@@ -105,17 +111,18 @@ export const noteModule = defineModule({
         await showWhile(filing.moveNote(state, note, groupId));
       } catch {
         zvToast.error('移动分组失败，请重新尝试！');
+        void renewNotes(state, true);
         return false;
       }
       return true;
     },
 
     /** Answers the new group's id, or nothing when it was refused. */
-    addGroup: ({ state }, name: string) => filing.addGroup(state, name).catch(showFailure),
+    addGroup: ({ state }, name: string) => filing.addGroup(state, name).catch(showRefusal(state)),
     renameGroup: ({ state }, { group, name }: { group: NoteGroup; name: string }) =>
-      filing.renameGroup(state, group, name).catch(showFailure),
+      filing.renameGroup(state, group, name).catch(showRefusal(state)),
     removeGroup: ({ state }, group: NoteGroup) =>
-      filing.removeGroup(state, group).catch(showFailure),
+      filing.removeGroup(state, group).catch(showRefusal(state)),
 
     showEmptyContextMenu({ rootState }, position: { x: number; y: number }) {
       if (!rootState.userInfo.loaded) return;

@@ -65,6 +65,14 @@ export function useLinkPassword(shareKey: string, saved: (password: string) => v
     });
   }
 
+  /** Whether the dialog may close. In place of what can't be a password, the field shows again the one that holds. */
+  function mayClose(): boolean {
+    if (!pwd.value || isSharePassword(pwd.value)) return true;
+    commit();
+    pwd.value = oriPwd.value;
+    return false;
+  }
+
   /** Whether the user's wishes hold; a password of the field that doesn't yet is tried again. */
   async function settle(): Promise<boolean> {
     const failuresBefore = failures;
@@ -73,5 +81,5 @@ export function useLinkPassword(shareKey: string, saved: (password: string) => v
     return failures === failuresBefore && pwd.value === oriPwd.value;
   }
 
-  return { pwd, oriPwd, add, remove, commit, settle };
+  return { pwd, oriPwd, add, remove, commit, mayClose, settle };
 }

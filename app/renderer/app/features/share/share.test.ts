@@ -76,6 +76,20 @@ it('lets nobody copy the link while the field shows a password that does not hol
   expect([await password.settle(), sent]).toEqual([true, ['add', 'abc123']]);
 });
 
+it('refuses a short password before the dialog closes, and closes with the one that holds', async () => {
+  const fileNodes = [new FileNode({ file_id: 'a', filename: 'a.txt' })];
+  const dialog = mount(ZvShareDialog, { props: { fileNodes, shareInfo: { share_key: 'key' } } });
+  await dialog.get('.share-lock button').trigger('click');
+  await flushPromises();
+  const field = dialog.get<HTMLInputElement>('[aria-label="访问密码"]');
+  const drawn = field.element.value;
+  await field.setValue('abc');
+  await field.trigger('keydown', { key: 'Escape' });
+  expect([said, dialog.emitted('close')]).toEqual([['请输入6位数字或字母'], undefined]);
+  await field.trigger('keydown', { key: 'Escape' });
+  expect([field.element.value, dialog.emitted('close')]).toEqual([drawn, [[]]]);
+});
+
 it('passes no link on without the password that it could not be given', async () => {
   const password = useLinkPassword('key', () => {});
   slowness = Promise.reject({ ret: 1, msg: 'refused' });
@@ -143,6 +157,7 @@ it.each([
   ['a@b.org;a@mail', undefined],
   ['a..b@c.org', undefined],
   ['Anna <a@b.org>, "Berg, Ben" <b@c.org> Cem <c@d.org>', ['a@b.org', 'b@c.org', 'c@d.org']],
+  ['a@b.org  <b@c.org>, c@d.org <c@d.org>', ['a@b.org', 'b@c.org', 'c@d.org']],
 ])('reads the receivers "%s"', (field, receivers) => {
   expect(receiversOf(field)).toEqual(receivers);
 });

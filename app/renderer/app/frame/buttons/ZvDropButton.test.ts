@@ -1,6 +1,6 @@
 // @vitest-environment happy-dom
 import { mount } from '@vue/test-utils';
-import { beforeEach, expect, it } from 'vitest';
+import { beforeEach, expect, it, vi } from 'vitest';
 import { defineComponent, nextTick, ref } from 'vue';
 import { store } from '@core/store';
 import { startTestWindow } from '@core/testWindow';
@@ -52,6 +52,22 @@ it('is opened by Down, stands on its first entry then, and is left by Tab', asyn
   await entry.trigger('keydown', { key: 'Tab' });
   next.focus();
   await expect.poll(() => page.emitted('update:modelValue')).toEqual([[true], [false]]);
+});
+
+it('closes by Escape also after a press on what is no entry, but first gives up a name in it', async () => {
+  const props = { text: '新建', icon: 'add', modelValue: false };
+  const slots = { default: '<input><button class="zv-menu-item">新建文件夹</button>' };
+  const page = mount(ZvDropButton, { props, slots, attachTo: document.body, global });
+  await page.setProps({ modelValue: true });
+  const hear = vi.fn();
+  document.body.addEventListener('keydown', hear);
+  await page.get('input').trigger('keydown', { key: 'Escape' });
+  expect([page.emitted('update:modelValue'), hear.mock.calls.length]).toEqual([undefined, 1]);
+  for (const key of ['Escape', 'Escape']) {
+    document.body.dispatchEvent(new KeyboardEvent('keydown', { key, bubbles: true }));
+    await page.setProps({ modelValue: false });
+  }
+  expect([page.emitted('update:modelValue'), hear.mock.calls.length]).toEqual([[[false]], 2]);
 });
 
 it('closes when the space goes for which it was opened', async () => {

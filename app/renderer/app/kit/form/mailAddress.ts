@@ -7,14 +7,17 @@ const MAIL_ADDRESS = new RegExp(`^${LOCAL_RUN}(?:\\.${LOCAL_RUN})*@(?:${LABEL}\\
  * whose they are, as in `"Berg, Ben" <ben@example.org>`.
  */
 export function splitAddresses(text: string): string[] {
-  return text
+  const found = text
     .replace(/"[^"]*"/g, ' ')
     .split(/[;,；，、\n]+/)
     .flatMap((entry) => {
-      const named = Array.from(entry.matchAll(/<([^<>]*)>/g), ([, address]) => address!.trim());
-      return named.length > 0 ? named : entry.split(/\s+/);
-    })
-    .filter(Boolean);
+      const parts = Array.from(entry.matchAll(/<([^<>]*)>|[^\s<]+/g));
+      const hasNames = parts.some(([, address]) => address !== undefined);
+      return parts
+        .filter(([part, address]) => !hasNames || address !== undefined || isMailAddress(part))
+        .map(([part, address = part]) => address.trim());
+    });
+  return [...new Set(found)].filter(Boolean);
 }
 
 export function isMailAddress(text: string): boolean {

@@ -22,7 +22,9 @@ beforeEach(() => {
         made.push(() => resolve({ group_item: { group_id, group_name } }));
       }),
   });
-  if (!store.hasModule('zvnote')) store.registerModule('zvnote', noteModule);
+  if (store.hasModule('zvnote')) return;
+  store.registerModule('zvnote', noteModule);
+  store.registerModule('nav', { state: { curModAlias: 'zvnote' } } as never);
 });
 
 const show = (component: object, props = {}) =>
@@ -49,6 +51,29 @@ it('goes to a new group, unless its maker is naming another one by then', async 
   made[1]!();
   await flushPromises();
   expect(groups.get('.note-groups-head').text()).toContain('seco');
+});
+
+it.each([
+  ['a click beside the menu, which closes', undefined, 'new'],
+  ['the choice of another group, which stays', '最近删除', '最近删除'],
+])('names a new group by %s', async (_, chosen, shown) => {
+  const groups = show(ZvNoteGroup);
+  const head = groups.get('.note-groups-head');
+  await head.trigger('click');
+  await groups.get('[aria-label=新建笔记分组]').trigger('click');
+  await groups.get('input').setValue('new');
+  document.body.dispatchEvent(new Event('pointerdown', { bubbles: true }));
+  groups.get('input').element.blur();
+  document.body.click();
+  await flushPromises();
+  if (chosen) {
+    await head.trigger('click');
+    const entries = groups.findAll('.zv-menu-item');
+    await entries.find((each) => each.text().includes(chosen))!.trigger('click');
+  }
+  made[0]!();
+  await flushPromises();
+  expect(head.text()).toContain(shown);
 });
 
 it('chooses for a note the group that was added last, whichever is made first', async () => {

@@ -1,4 +1,5 @@
-import { onBeforeUnmount, onMounted, watch, type Ref } from 'vue';
+import { onBeforeUnmount, onDeactivated, onMounted, watch, type Ref } from 'vue';
+import { useClosingEscape } from './closeByEscape';
 import { entryByKey } from './menuKeys';
 
 /**
@@ -9,8 +10,12 @@ export function useDropMenu(
   control: Readonly<Ref<HTMLElement | null>>,
   isOpen: Ref<boolean>,
 ): (event: KeyboardEvent) => void {
+  const close = () => (isOpen.value = false);
+  useClosingEscape(() => isOpen.value, close);
+  onDeactivated(close);
+
   const closeFromOutside = ({ target }: Event) => {
-    if (!(target instanceof Node) || !control.value?.contains(target)) isOpen.value = false;
+    if (!(target instanceof Node) || !control.value?.contains(target)) close();
   };
   const clicks = ['click', 'contextmenu'];
   onMounted(() => {
@@ -42,7 +47,7 @@ export function useDropMenu(
 
   /** Tab has led to what lies behind the menu. */
   function closeWhenLeft(): void {
-    if (!control.value?.contains(document.activeElement)) isOpen.value = false;
+    if (!control.value?.contains(document.activeElement)) close();
   }
 
   /** By its own click, which may be refused. */
@@ -58,9 +63,8 @@ export function useDropMenu(
     if (!isOpen.value) return openByKey(event);
     if (event.key === 'Tab') setTimeout(closeWhenLeft);
     const entry = entryByKey(event.key, entries());
-    if (event.key === 'Escape') isOpen.value = false;
-    else if (entry) entry.focus();
-    else return;
+    if (!entry) return;
+    entry.focus();
     event.preventDefault();
     event.stopPropagation();
   };

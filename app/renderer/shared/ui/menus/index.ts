@@ -1,3 +1,4 @@
+export { useClosingEscape } from './closeByEscape';
 export { useDropMenu } from './dropMenu';
 export { entryByKey } from './menuKeys';
 export type { MenuEntry, Position } from './menuEntry';

@@ -1,4 +1,5 @@
 import { mountAtPageEnd } from '../dialogs/mountAtPageEnd';
+import { closeByEscape } from './closeByEscape';
 import type { MenuEntry, Position } from './menuEntry';
 import ContextMenu from './ZvContextmenu.vue';
 
@@ -50,6 +51,7 @@ export const zvContextmenu = {
       closeOpenMenu = undefined;
       document.removeEventListener('mousedown', closeFromOutside, { capture: true });
       removeEventListener('resize', close);
+      forgetEscape();
       returnKeyboard();
       options.hide?.();
       remove();
@@ -57,6 +59,7 @@ export const zvContextmenu = {
     document.addEventListener('mousedown', closeFromOutside, { capture: true });
     // What it belongs to moves away from it.
     addEventListener('resize', close);
+    const forgetEscape = closeByEscape(close);
     closeOpenMenu = close;
   },
 

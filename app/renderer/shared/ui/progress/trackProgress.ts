@@ -38,6 +38,15 @@ export function trackProgress(message: string, total: number): TrackedWork {
   };
 }
 
+/** When the user gives up what this turn waits for. */
+let givingUp: AbortSignal | undefined;
+
+/** What this turn waits for is shown no longer than that. */
+export function showUntil(signal: AbortSignal): void {
+  givingUp = signal;
+  setTimeout(() => (givingUp = undefined));
+}
+
 /** Shows that work of unknown length goes on, once it has taken a second. */
 export async function showWhile<Result>(
   work: PromiseLike<Result>,
@@ -47,11 +56,17 @@ export async function showWhile<Result>(
   let progress: TrackedWork | undefined;
   const patience = since + PATIENCE - performance.now();
   const timer = setTimeout(() => (progress = trackProgress(message, 0)), patience);
+  const end = () => {
+    clearTimeout(timer);
+    progress?.end();
+  };
+  const signal = givingUp;
+  signal?.addEventListener('abort', end);
   try {
     return await work;
   } finally {
-    clearTimeout(timer);
-    progress?.end();
+    signal?.removeEventListener('abort', end);
+    end();
   }
 }
 

@@ -11,7 +11,7 @@ import {
   titleAndSummary,
   UNNAMED,
 } from '@features/notes/storedForm';
-import { zvToast } from '@shared/ui';
+import { mayTakeKeyboard, zvToast } from '@shared/ui';
 import { keptPlace } from '../keptPlace';
 import { createQuill } from './createQuill';
 import { PictureLine, PictureWithin, settlePictures, tellReasons } from './pictureBlots';
@@ -58,7 +58,9 @@ export class RichEditor {
       this.quill.enable(canEdit);
       this.quill.root.ariaReadOnly = String(!canEdit);
     }
-    if (isOther && canEdit && this.quill.getLength() === 1) this.quill.setSelection(0);
+    const isEmpty = this.quill.getLength() === 1;
+    if (isOther && canEdit && isEmpty && mayTakeKeyboard(this.quill.root))
+      this.quill.setSelection(0);
   }
 
   /** Each on a line of its own; one undoing takes them all back. */
