@@ -3,8 +3,6 @@ import sharp from 'sharp';
 import { beginsLikeFilm, filmInput } from '@base/film';
 import { readHead } from './readHead';
 
-/** No camera takes larger pictures. */
-const MOST_PIXELS = 16384 * 12288;
 /** Where a film's frame is looked for. */
 const SECONDS = 10;
 
@@ -16,7 +14,8 @@ sharp.cache(false);
 export async function smallPicture(path: string, size: number): Promise<Uint8Array> {
   const isFilm = beginsLikeFilm(await readHead(path));
   const source = isFilm ? await frameOf(path, size) : path;
-  return sharp(source, { failOn: 'error', limitInputPixels: MOST_PIXELS })
+  // Of the largest maps, too: the window would stand still while it draws one. Readers have limits of their own.
+  return sharp(source, { failOn: 'error', limitInputPixels: false })
     .rotate()
     .resize(size, size, { fit: 'inside', withoutEnlargement: true })
     .webp({ quality: 80 })

@@ -79,6 +79,16 @@ it('ends a reading that takes too much memory, and goes on with the next', async
   expect(await readers.read(1, 'documentText', plain)).toBe('words');
 });
 
+it('makes a small picture of a map that no window could draw', async () => {
+  const raw = { width: 16_000, height: 14_000, channels: 1 } as const;
+  const map = await sharp(Buffer.alloc(16_000 * 14_000), { raw })
+    .toColourspace('b-w')
+    .png({ compressionLevel: 1 })
+    .toBuffer();
+  const small = await startReaders().read(1, 'smallPicture', fileOf('map', map), 64);
+  expect(await sharp(small).metadata()).toMatchObject({ width: 64, height: 56 });
+});
+
 it('counts the memory of the programs that a reading has started, and spares who holds less', async () => {
   const letGo = startGreedyTool();
   const readers = startReaders({ megabytes: 700 });

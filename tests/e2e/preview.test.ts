@@ -130,8 +130,9 @@ it('says of which pictures it cannot show the original, whatever their names pro
     },
   });
   await open(page, 'cut off.jpg');
-  await page.getByText('加载图片失败，请下载后查看').waitFor();
+  await page.getByText('图片不完整，只能显示一部分').waitFor();
   expect(await button(page, '查看原图').count()).toBe(0);
+  await button(page, '放大').waitFor();
 
   await button(page, '下一张').click();
   await button(page, '查看原图').click();

@@ -25,7 +25,7 @@ export async function loadPicture(address: string, signal: AbortSignal): Promise
  */
 export async function isWholePicture(address: string, signal: AbortSignal): Promise<boolean> {
   const content = await fetch(address, { signal })
-    .then((answer) => answer.blob())
+    .then((answer) => (answer.ok ? answer.blob() : undefined))
     .catch(() => undefined);
   if (!content) return true;
   return createImageBitmap(content, { resizeWidth: 1 }).then(

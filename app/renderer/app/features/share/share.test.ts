@@ -157,6 +157,7 @@ it.each([
   ['a@b.org;a@mail', undefined],
   ['a..b@c.org', undefined],
   ['Anna <a@b.org>, "Berg, Ben" <b@c.org> Cem <c@d.org>', ['a@b.org', 'b@c.org', 'c@d.org']],
+  ['"a@b.org","b@c.org"', ['a@b.org', 'b@c.org']],
   ['a@b.org  <b@c.org>, c@d.org <c@d.org>', ['a@b.org', 'b@c.org', 'c@d.org']],
 ])('reads the receivers "%s"', (field, receivers) => {
   expect(receiversOf(field)).toEqual(receivers);

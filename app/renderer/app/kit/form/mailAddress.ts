@@ -8,7 +8,7 @@ const MAIL_ADDRESS = new RegExp(`^${LOCAL_RUN}(?:\\.${LOCAL_RUN})*@(?:${LABEL}\\
  */
 export function splitAddresses(text: string): string[] {
   const found = text
-    .replace(/"[^"]*"/g, ' ')
+    .replace(/"([^"]*)"/g, (_, quoted: string) => (isMailAddress(quoted) ? ` ${quoted} ` : ' '))
     .split(/[;,；，、\n]+/)
     .flatMap((entry) => {
       const parts = Array.from(entry.matchAll(/<([^<>]*)>|[^\s<]+/g));
