@@ -14,6 +14,13 @@ const REMEMBERED_FOR = 30 * 24 * 60 * 60 * 1000;
 const CLIENT_SIGN_IN_LIFETIME = 60 * 1000;
 const kindNames = { kesh: 'Kesh账号', tolli: 'Tolli账号' };
 
+/** The client has the box "下次自动登录" beside the frames. */
+const HEAR_CHOICE = `addEventListener('message', ({ data }) => {
+  const address = new URL(location);
+  address.searchParams.set('low_login', data.low_login);
+  document.forms[0].action = address;
+});`;
+
 /** Signing in on the web: in the two frames of the client's login panel, and in a browser. */
 export const loginRoutes: Routes = {
   'GET /cgi-bin/xlogin': signInToKesh,
@@ -35,13 +42,13 @@ export const loginRoutes: Routes = {
 
 async function signInToKesh(visit: Visit): Promise<void> {
   const form = await formUntilSignedIn(visit, 'kesh', signInClient);
-  if (form) showPanel(visit, '登录', form);
+  if (form) showPanel(visit, '登录', form, { script: HEAR_CHOICE });
   else goOn(visit);
 }
 
 async function signInToTolli(visit: Visit): Promise<void> {
   const form = await formUntilSignedIn(visit, 'tolli', signInClient);
-  if (form) showPanel(visit, '登录', form);
+  if (form) showPanel(visit, '登录', form, { script: HEAR_CHOICE });
   else sendOn(visit, '/callback/tl_login_ok');
 }
 

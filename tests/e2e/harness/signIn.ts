@@ -18,6 +18,7 @@ export async function signInAgain(page: Page, other?: string): Promise<void> {
   const login = panel.frameLocator('iframe:visible');
   if (other) await login.getByLabel('Kesh账号').fill(other);
   await login.getByLabel('密码').fill(TEST_PASSWORD);
+  await panel.getByText('下次自动登录').click();
   const button = login.getByRole('button', { name: '登录' });
   await button.evaluate(isPainted);
   await button.click();
