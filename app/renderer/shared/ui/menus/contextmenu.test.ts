@@ -26,6 +26,12 @@ it('keeps one menu and tells each caller once that its menu is gone', () => {
   expect(hides.map((each) => each.mock.calls.length)).toEqual([1, 1]);
 });
 
+it('closes when the window changes size, as its item moves away', () => {
+  zvContextmenu.show({ items: [entry('删除')], position: { x: 0, y: 0 } });
+  dispatchEvent(new Event('resize'));
+  expect(texts()).toEqual([]);
+});
+
 it('hands back an entry of a sub-menu, and ignores one without a method', () => {
   const itemClick = vi.fn();
   const word = { name: 'Word', method: 'pdfTransfer', payload: 'word' };
