@@ -112,7 +112,11 @@ export class Claims {
     const wish = { ...copy, isFolder: true, sha1: '', size: 0, overwrite: false };
     const own = this.ownOf(wish) ?? this.takeOver(wish);
     const existing = own && (await this.lookAt(wish, own.name)).existing;
-    if (own?.hasCome && !isAnew && existing !== 'folder') throw new FolderMovedError();
+    if (own?.hasCome && existing !== 'folder') {
+      if (!isAnew && !this.isOlderThanItsFolder(own, copy.folder)) throw new FolderMovedError();
+      // By the new claim, what was in it is known to be older.
+      if (!existing) this.claim(wish, own.number, false);
+    }
     const { name } = own && existing !== 'file' ? own : await this.chooseFree(wish);
     const path = join(wish.folder, name);
     await callFor(path, () => mkdir(path, { recursive: true }));
@@ -249,6 +253,15 @@ export class Claims {
     }
     if (id === topmost(id)) this.claims.delete(id);
     return gone.length > 0;
+  }
+
+  /** Claims keep their order, also in the file. Such a folder was moved away with the one that it lay in. */
+  private isOlderThanItsFolder({ id }: Claim, folder: string): boolean {
+    const parent = this.owners.get(this.placeOf(folder));
+    for (const each of this.claims.get(topmost(id))!.keys()) {
+      if (each === id || each === parent) return each === id && parent !== undefined;
+    }
+    return false;
   }
 
   private lookAt({ folder, sha1, size }: Wish, name: string) {

@@ -11,7 +11,7 @@ import {
   writeFileSync,
 } from 'node:fs';
 import { tmpdir } from 'node:os';
-import { join } from 'node:path';
+import { basename, dirname, join } from 'node:path';
 import { afterEach, beforeEach, expect, it, onTestFinished, vi } from 'vitest';
 import type { DownloadInfo, TransferBatchItem, TransferEvent } from '@bridge';
 import { DiskFlush } from '@base/diskFlush';
@@ -271,6 +271,23 @@ it('makes no folder again that was moved away, unless it is told to', async () =
   expect(existsSync(join(folder, name))).toBe(false);
   expect(await service.makeFolder(copyOf('1/d'), true)).toBe(name);
   expect(existsSync(join(folder, name))).toBe(true);
+});
+
+it('makes all folders in one again that comes anew, also after a crash', async () => {
+  const paths = ['a', 'a/b', 'a/b/c'].map((path) => join(folder, path));
+  const make = (path: string, isAnew = false) =>
+    service.makeFolder({ id: `1/${path}`, folder: dirname(path), name: basename(path) }, isAnew);
+  for (const path of paths) await make(path);
+  renameSync(paths[0]!, join(folder, 'moved'));
+  await make(paths[0]!, true);
+  start();
+  await make(paths[1]!);
+  service.keepDownloads(['1']);
+  start();
+  await make(paths[2]!);
+  expect(existsSync(paths[2]!)).toBe(true);
+  renameSync(paths[2]!, join(folder, 'moved on'));
+  await expect(make(paths[2]!)).rejects.toMatchObject({ ret: -8009 });
 });
 
 it('discards what has come of a copy, and lets others have the names of what nobody asks for again', async () => {

@@ -32,8 +32,6 @@ export interface DownloadOptions {
   wish?: string;
   /** The local name that an older client has given it. */
   formerName?: string;
-  /** A local folder that was moved away is to come once more, with all that it held. */
-  isAnew?: boolean;
 }
 
 /** By these the main process knows for good which copy of the item is meant. */

@@ -138,7 +138,6 @@ export class TreeTask extends FolderTask {
     const [kind] = await looking.catch(() => []);
     if (kind !== 'missing') return;
     for (const task of tasksIn(this.getSubTasks())) this.allFound_().delete(keyOf(task));
-    this.options_.isAnew = true;
     this.hasPreload_ = false;
     this.dropChildren_();
   }
@@ -266,8 +265,8 @@ export class TreeTask extends FolderTask {
   }
 
   private async makeLocalFolder_(): Promise<string> {
-    const { isAnew = this.isRetried_ } = this.options_;
-    const making = bridge().download.makeFolder(copyOf(this.options_, this.uniqueId_), isAnew);
+    const copy = copyOf(this.options_, this.uniqueId_);
+    const making = bridge().download.makeFolder(copy, this.isRetried_);
     this.name_ = await making.catch((failure: ErrorInfo) => {
       throw failure.ret ? failure : CANNOT_CREATE_FOLDER;
     });

@@ -28,6 +28,7 @@ export class BelongTask extends ParentTask {
       state,
     });
     this.belongInfo_ = belongInfo;
+    this.$on('subTaskChange', (child) => this.learnTime_(child));
   }
 
   getBelongInfo(): BelongInfo {
@@ -38,6 +39,12 @@ export class BelongTask extends ParentTask {
   override addSubTask(child: zvTask): void {
     super.addSubTask(child);
     this.taskQueue_.addTask(child);
+    this.learnTime_(child);
+  }
+
+  /** It was done when the last of its uploads was: later ones join it. */
+  private learnTime_({ completeTime_ }: zvTask): void {
+    if (completeTime_ > this.completeTime_) this.completeTime_ = completeTime_;
   }
 
   toRecord(): ReturnType<typeof recordBelongTask> {

@@ -882,6 +882,22 @@ it('restores a group paused, and goes on with what the user chose', async () => 
   expect(asked).toMatchObject([{ pdir_key: 'work', file_exist_option: 3 }]);
 });
 
+it('tells when the last upload of a group was done, also after a restart', async () => {
+  const { file, knowsAll, restore } = world({ '/a': 'a', '/b': 'b' });
+  knowsAll();
+  const group = new BelongTask({ belongInfo: { name: 'safebox' } });
+  const first = await file(['a']);
+  group.addSubTask(first);
+  await reaches(group, 'done');
+  first.completeTime_ = new Date(2020, 1);
+  const restored = (await restore(group.toRecord())) as BelongTask;
+  expect(restored.completeTime_).toEqual(first.completeTime_);
+  const next = await file(['b']);
+  restored.addSubTask(next);
+  await reaches(next, 'done');
+  expect(restored.completeTime_).toEqual(next.completeTime_);
+});
+
 it.each([
   ['/edit/backup/17/a.txt', '/edit/backup/17'],
   ['/edit/backup/a.txt', undefined],

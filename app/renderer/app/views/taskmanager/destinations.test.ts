@@ -20,13 +20,20 @@ it('tells where uploads lie by now, asks once for each folder, and anew when the
   const main = startTestWindow({
     'relq.invoke': async ({ data }: { data: { dir_key: string } }) => {
       if (data.dir_key === 'gone') throw { ret: 1019, msg: 'gone' };
-      return { items: [{ dir_key: 'top' }, { dir_key: 'work', dir_name: name }] };
+      return {
+        items: [
+          { dir_key: 'top', dir_name: '全部' },
+          { dir_key: 'work', dir_name: name },
+        ],
+      };
     },
   });
   const tasks = [
     upload('work', '全部/工作'),
     upload('work', '全部/工作'),
     upload('gone', '全部/旧'),
+    // Begun while the service didn't answer.
+    upload('unnamed', ''),
   ];
   const shown = ref(1);
   const setup = () => (
@@ -41,11 +48,13 @@ it('tells where uploads lie by now, asks once for each folder, and anew when the
   app.mount(document.createElement('div'));
   const texts = () => tasks.map(destinationText);
 
-  await vi.waitFor(() => expect(texts()).toEqual(['Zyvo/公司', 'Zyvo/公司', 'Zyvo/旧']));
-  shown.value = 3;
+  await vi.waitFor(() => expect(texts()).toEqual(['Zyvo/公司', 'Zyvo/公司', 'Zyvo/旧', '']));
+  shown.value = 4;
   await nextTick();
-  expect(main.calls.filter(([member]) => member === 'relq.invoke')).toHaveLength(2);
+  expect(main.calls.filter(([member]) => member === 'relq.invoke')).toHaveLength(3);
   name = '总公司';
   window.dispatchEvent(new Event('focus'));
-  await vi.waitFor(() => expect(texts()).toEqual(['Zyvo/总公司', 'Zyvo/总公司', 'Zyvo/旧']));
+  await vi.waitFor(() =>
+    expect(texts()).toEqual(['Zyvo/总公司', 'Zyvo/总公司', 'Zyvo/旧', 'Zyvo/总公司']),
+  );
 });

@@ -32,8 +32,8 @@ export function useDestinations(shown: () => ListedTask[], isActive: () => boole
 /** A path begins with the top of its space, which may be that of a team that this window hasn't heard of. */
 async function findPlace(key: string, space: Space, top: string): Promise<void> {
   const path = await space.currentPath!(key).catch(() => []);
-  const names = path.slice(1).map((item) => item.dir_name);
-  if (path.length > 0) places.set(key, [top, ...names].join('/'));
+  const [first, ...names] = path.map((item) => item.dir_name);
+  if (path.length > 0) places.set(key, [top || first, ...names].join('/'));
 }
 
 function folderOf(task: ListedTask): string | undefined {
