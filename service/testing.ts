@@ -54,6 +54,8 @@ export interface TestService extends Service {
 }
 
 export const TEST_PASSWORD = 'correct horse';
+/** From it on, larger files are later. */
+const LAST_MONTH = Date.now() - 30 * 24 * 60 * 60 * 1000;
 
 /** A service with a folder and a port of its own. */
 export async function startTestService(
@@ -89,7 +91,14 @@ export async function startTestService(
       const { owner: uploader } = store.spaces.byId(folder.space)!;
       return store.transaction(() => {
         store.uploads.addContent(sha, size, '0'.repeat(32));
-        return store.files.add(folder, { name, size, sha, modified: size, details: {}, uploader });
+        return store.files.add(folder, {
+          name,
+          size,
+          sha,
+          modified: LAST_MONTH + size,
+          details: {},
+          uploader,
+        });
       });
     },
     contentPath: (sha) => contentPath(join(dataFolder, 'blobs'), sha),

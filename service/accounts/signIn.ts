@@ -143,7 +143,7 @@ export class SignIn {
     const wait = this.wrongTries.waitFor(guesser, guessed);
     if (wait > 0) {
       // Somebody else may have guessed there.
-      const where = isKnown ? '' : '您所在的网络中';
+      const where = isKnown ? '' : '你所在的网络中';
       throw new SignInError(429, 410006, where + waitText(wait));
     }
     // Counted before the slow check, so that many tries at once are counted too.

@@ -16,8 +16,10 @@ export function agreement(): Markup {
 export function appealForm(subject: string, file: string): Markup {
   return html`<form method="post" action="/appeal">
     <h1>申诉</h1>
-    <h2>申诉对象</h2>
-    <p>${subject || '其他'}</p>
+    <div class="field">
+      申诉对象
+      <p class="box">${subject || '其他'}</p>
+    </div>
     <input type="hidden" name="filename" value="${subject}" />
     <input type="hidden" name="file_id" value="${file}" />
     <label class="field">
@@ -32,7 +34,7 @@ export function appealList(appeals: Appeal[]): Markup {
   const entries = appeals.map(
     ({ subject, reason, created }) =>
       html`<h2>${subject || '其他'}</h2>
-        <p>已提交 · ${new Date(created).toLocaleString('zh-CN')}</p>
+        <p>已提交 · ${new Date(created).toLocaleDateString('sv')}</p>
         <p class="written">${reason}</p>`,
   );
   return html`<h1>我的申诉</h1>

@@ -104,10 +104,11 @@ const style = html`<style>
     flex: none;
     width: 6px;
     height: 6px;
-    margin: 0 4px 0 2px;
+    margin: 0 4px 4px 2px;
     border: solid #626b79;
     border-width: 0 1.5px 1.5px 0;
     rotate: -45deg;
+    transform-origin: 75% 75%;
     content: '';
   }
   [open] > summary::before {

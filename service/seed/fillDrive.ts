@@ -116,7 +116,7 @@ class Seeder {
     await this.file(work, '演示录屏.mp4', 8, '11:47', film, { long_time: 6000 });
     const projects = this.folder(work, '项目资料', 6, '18:03');
     for (let number = 1; number <= 12; number += 1) {
-      await this.file(projects, `会议纪要 ${number}.docx`, 6, '18:03', report);
+      await this.file(projects, `会议纪要 ${number}.docx`, 6, `18:${10 + number}`, report);
     }
     await this.picture(work, '海边日落.jpg', 5, '19:05', ['#93c5fd', '#d8b4fe']);
     await this.file(work, '合同扫描件.pdf', 4, '14:20', pdf('Contract'));

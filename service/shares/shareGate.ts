@@ -117,7 +117,7 @@ export class ShareGate {
     const waits = counts.map(([tries, guesser]) => tries.waitFor(guesser, guessed));
     const wait = Math.max(...waits);
     if (mayBeGuess && wait > 0) {
-      const where = waits.at(-1) === wait ? '您所在的网络中' : '';
+      const where = waits.at(-1) === wait ? '你所在的网络中' : '';
       throw new Refusal(resultCodes.tooManyTries, where + waitText(wait));
     }
     if (given && isSame(given, this.passwords.of(share))) {

@@ -198,7 +198,7 @@ it('takes fifty guesses in all of accounts that were made in time, and lets thei
   }
   const { wrongSharePassword, tooManyTries } = resultCodes;
   expect(refusals).toEqual([...Array(50).fill(wrongSharePassword), ...Array(5).fill(tooManyTries)]);
-  await expect(view(pwd)).rejects.toThrow('您所在的网络中');
+  await expect(view(pwd)).rejects.toThrow('你所在的网络中');
 
   // Whoever has guessed, too, waits for the longer of both times, and hears that one.
   for (const wrong of ['wrong6', 'wrong7']) {

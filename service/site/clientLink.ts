@@ -31,7 +31,7 @@ export function showClientLink(visit: Visit): void {
   const link = `zyvo://${name}?${query}`;
   const { title } = method;
   const body = html`<div class="greeting narrow">
-    <p class="mark" aria-hidden="true">Z</p>
+    <img src="/favicon.ico" width="48" alt="" />
     <h1>打开Zyvo客户端</h1>
     <p class="stack block"><a class="button primary" href="${link}">${title}</a></p>
     <p class="quiet block">

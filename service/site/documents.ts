@@ -1,7 +1,7 @@
 import { RECYCLE_BIN_DAYS } from '../commands/limits';
 import { DELAY_DAYS } from '../store/accountStates';
 import { html, join, type Markup } from './html';
-import { showPage, showPanel } from './layout';
+import { showOutcome, showPage, showPanel } from './layout';
 import { sendOn, type Routes, type Visit } from './visit';
 
 type Sections = [heading: string, text: string][];
@@ -43,15 +43,17 @@ const privacy: Sections = [
   ['谁能看到', '其他用户只能看到你分享给他们的内容。数据保存在运营者运行本服务的机器上。'],
 ];
 
-const browserAdvice: Sections = [
-  ['请升级浏览器', '当前浏览器的版本较旧，部分功能无法使用。请升级到最新版本，或改用Zyvo客户端。'],
-];
-
 const TELL_END = `new IntersectionObserver(([end]) => {
   if (end.isIntersecting) parent.postMessage('announcement_end', '*');
 }).observe(document.querySelector('main > :last-child'));`;
 
-const showBrowserAdvice = article('升级浏览器', browserAdvice);
+function showBrowserAdvice(visit: Visit): void {
+  const next = html`<p class="quiet">
+    当前浏览器的版本较旧，部分功能无法使用。请升级到最新版本，或改用<a href="/update/">Zyvo客户端</a
+    >。
+  </p>`;
+  showOutcome(visit, { status: 200, mark: 'alert', text: '请升级浏览器', next });
+}
 
 /** The texts that the client links to. */
 export const documentRoutes: Routes = {

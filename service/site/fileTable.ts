@@ -27,8 +27,8 @@ export function fileRow(item: Item, { address, thumbnail, tick, actions }: RowPa
   </tr>`;
 }
 
-export function fileTable(rows: Markup[]): Markup {
-  if (rows.length === 0) return html`<p class="empty">暂无文件</p>`;
+export function fileTable(rows: Markup[], advice: Markup | string = ''): Markup {
+  if (rows.length === 0) return html`<p class="empty">暂无文件${advice}</p>`;
   return html`<table class="files">
     <thead>
       <tr>

@@ -53,7 +53,7 @@ function sitePage(
 ): [Markup, PageExtras] {
   const account = core.store.accounts.byUin(browserAccount(core, request) ?? 0);
   const page = html`<header class="brand row apart">
-      <a href="/disk"><i aria-hidden="true">Z</i>MorvaneZyvo</a>
+      <a href="/disk"><img src="/favicon.ico" width="28" alt="" />MorvaneZyvo</a>
       ${account ? html`<span class="quiet">账号 <bdi>${account.name}</bdi></span>` : ''}
     </header>
     <main>${body}</main>`;

@@ -16,8 +16,8 @@ export const noticeRoutes: Routes = {
       <h1>${title}</h1>
       <p class="quiet written">${text}</p>
       <div class="stack foot">
-        ${link && html`<a class="button" href="${openOutside(link)}">查看详情</a>`}
         <a class="button primary" href="zyvo://web/close">我知道了</a>
+        ${link && html`<a class="button" href="${openOutside(link)}">查看详情</a>`}
       </div>`;
     showPanel(visit, title, body, { script: callClient('web/ready') });
   },

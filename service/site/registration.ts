@@ -52,7 +52,7 @@ export function registrationForm(
     </label>
     ${isAboutAccount ? problemLine(text) : ''}
     <label class="field">
-      昵称
+      昵称（选填）
       <input name="nickname" value="${value('nickname')}" autocomplete="nickname" maxlength="64" />
     </label>
     <label class="field">
@@ -69,6 +69,7 @@ function showForm(visit: Visit, problem?: SignInError): void {
   const body: Markup = html`<div class="narrow">
     <h1>创建账号</h1>
     ${registrationForm(next, '创建账号', visit.form, problem)}
+    <p class="quiet block">已有账号？<a href="/login${visit.url.search}">登录</a></p>
   </div>`;
   showPage(visit, '创建账号', body, { status: problem ? 400 : 200 });
 }

@@ -102,6 +102,12 @@ it.each([
   },
 );
 
+it('leads from the sign-in to a new account and back, without losing where people wanted to go', async () => {
+  const wished = '?s_url=%2Fdisk%2Fcleardir';
+  expect(await textOf(`/login${wished}`)).toContain(`href="/register${wished}"`);
+  expect(await textOf(`/register${wished}`)).toContain(`href="/login${wished}"`);
+});
+
 it('tells from whom feedback comes, also when the page is not signed in', async () => {
   const told = await visit('/product/16980', { nickname: '林一; A=b' }, { cookie: '' });
   const [writer] = told.headers.get('set-cookie')!.split(';');

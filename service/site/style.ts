@@ -30,8 +30,6 @@ ${commonStyle}
 .brand a { display: inline-flex; flex: none; align-items: center; gap: 10px; margin: 18px 0; color: inherit;
   font-size: 18px; font-weight: 600 }
 .brand span { overflow: hidden; text-overflow: ellipsis; white-space: nowrap }
-.brand i { width: 28px; border-radius: 7px; background: #245eeb; color: #fff;
-  font: 600 15px/28px sans-serif; text-align: center }
 .brand + main { margin-bottom: 32px; padding: 24px 28px 28px; border: 1px solid #e5e8ef;
   border-radius: 12px; background: #fff }
 .brand + main:has(textarea) { max-width: 640px }
@@ -75,7 +73,8 @@ details form { text-align: left }
 .block { margin-top: 20px }
 .tabs { gap: 24px }
 .tabs a { color: #626b79 }
-.tabs [aria-current] { color: #1d2129; font-weight: 600 }
+.tabs [aria-current] { color: #1d2129; font-weight: 600; text-decoration: underline 2px #245eeb;
+  text-underline-offset: 8px }
 .path { flex-wrap: wrap; gap: 6px; font-size: 15px }
 .path h1 { font-size: 15px }
 .path a::after { margin-left: 6px; content: '›' / '' }

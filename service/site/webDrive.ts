@@ -74,5 +74,7 @@ function content({ url }: Visit, member: Member, folder: Folder): Markup {
       fileRow(file, { address: `/disk/file/${file.key}?version=${file.version}` }),
     ),
   ];
-  return html`${fileTable(rows)} ${pageTurner(total, page, PAGE_LENGTH, (to) => `?page=${to}`)}`;
+  const advice = html`，可以用<a href="/update/">Zyvo客户端</a>上传`;
+  return html`${fileTable(rows, advice)}
+  ${pageTurner(total, page, PAGE_LENGTH, (to) => `?page=${to}`)}`;
 }

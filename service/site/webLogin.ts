@@ -56,7 +56,10 @@ async function signInToSite(visit: Visit): Promise<void> {
     return html`<a href="?${String(query)}" ${current}>${kindNames[kind]}登录</a>`;
   };
   const tabs = html`<nav class="row tabs narrow">${tab('kesh')} ${tab('tolli')}</nav>`;
-  showPage(visit, '登录', html`${tabs}${form}`);
+  const register = html`<p class="quiet block">
+    没有账号？<a href="/register${visit.url.search}">创建账号</a>
+  </p>`;
+  showPage(visit, '登录', html`${tabs}${form}${register}`);
 }
 
 async function formUntilSignedIn(

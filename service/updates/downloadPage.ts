@@ -24,7 +24,7 @@ export async function showDownloads(visit: Visit, feed: string): Promise<void> {
   const body = html`<h1>下载 Zyvo 客户端</h1>
     <p class="quiet">
       需要 <a href="https://nodejs.org">Node.js</a> 20 或更高版本，Chromium 或 Google Chrome，以及
-      unzip。在终端运行下面的命令即可安装或更新，还缺少什么，它会告诉您。
+      unzip。在终端运行下面的命令即可安装或更新，还缺少什么，它会告诉你。
     </p>
     ${joinMarkup(clients)}`;
   showPage(visit, '下载 Zyvo 客户端', body, { style });

@@ -70,6 +70,7 @@ td p { margin: 0; }
   .sheet { margin: 12px; padding: 12px 16px 16px; }
   .slide { margin: 12px; padding: 6% 8%; font-size: 3vw; }
   .slide h2 { margin-bottom: 3vw; font-size: 5vw; }
+  .slide img { zoom: 0.4; }
   .picture { margin: 0 auto; }
 }
 `;

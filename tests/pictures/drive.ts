@@ -32,6 +32,7 @@ async function walk(page: Page, take: Camera): Promise<void> {
 
   await open('工作');
   await page.getByText('共12项').waitFor();
+  await everyPicture(page);
   await rows.nth(5).hover(blank);
   await take(page, 'list');
   await button('新建').click();

@@ -26,7 +26,10 @@ const allDrawn = () =>
 
 const take: Camera = async (page, name, fixed) => {
   const isForPhones = (await page.locator('meta[name=viewport]').count()) > 0;
-  for (const size of fixed ? [fixed] : isForPhones ? sizesOfWebPages : sizes) {
+  // It closes when the window changes size.
+  const hasContextMenu = (await page.locator('.zv-contextmenu').count()) > 0;
+  const usual = hasContextMenu ? sizes.slice(-1) : isForPhones ? sizesOfWebPages : sizes;
+  for (const size of fixed ? [fixed] : usual) {
     await page.setViewportSize(size);
     // Menus and messages have moved to their places by then.
     await page.waitForTimeout(300);

@@ -4,7 +4,7 @@ import { Faults } from '@service/faults';
 import { NoteType } from '@service/notes/noteItems';
 import { addNote, EVERY_MARKDOWN, everyFormat } from '../samples/notes';
 import type { Camera } from './areas';
-import { longNames, startSampleDesktop } from './sampleDesktops';
+import { startSampleDesktop } from './sampleDesktops';
 
 /** Both editors with every format, a picture on its way, and a note that is only read. */
 export async function takeNoteEditors(take: Camera): Promise<void> {
@@ -16,7 +16,7 @@ export async function takeNoteEditors(take: Camera): Promise<void> {
     const buffer = await sharp({ create: size }).png().toBuffer();
     await addNote(user, '收藏的文章', '<p>值得再读一遍。</p>', NoteType.article);
     await addNote(user, '发布清单', EVERY_MARKDOWN, NoteType.markdown);
-    await addNote(user, longNames.note, everyFormat('https://pictures.test/a.png'));
+    await addNote(user, '季度计划', everyFormat('https://pictures.test/a.png'));
     const page = await (await desktop.start()).window('app');
     await page.route('https://pictures.test/*', (route) => route.fulfill({ body: buffer }));
     await page.getByText('笔记', { exact: true }).click();

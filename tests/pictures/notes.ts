@@ -25,7 +25,7 @@ export async function takeNotes(take: Camera): Promise<void> {
     const { service, user } = desktop;
     addSampleNotes(service.store, user.tickets.uin);
     service.store.noteGroups.add(user.tickets.uin, longNames.group);
-    await addNote(user, longNames.note, '<p>首页改版下周上线，搜索的入口保持不变。</p>');
+    await addNote(user, longNames.note, `<p>${longNames.note}</p><p>搜索的入口保持不变。</p>`);
     await button('刷新').click();
     await page.getByRole('option', { selected: true }).click({ button: 'right' });
     await take(page, 'notes');

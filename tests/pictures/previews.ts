@@ -79,7 +79,7 @@ async function takeOfficePages(desktop: TestDesktop, take: Camera): Promise<void
       const file = service.addFile(
         user.mainFolder,
         `${longNames.folder}.${extension}`,
-        await make(),
+        await make('华东区秋季新品发布会的场地与物料'),
       );
       await page.goto(`${serviceAddress}/trans?fileId=${file.key}`);
       await take(page, `document-${extension}`);

@@ -15,7 +15,7 @@ export async function takeSitePages(take: Camera): Promise<void> {
   mkdirSync(feed, { recursive: true });
   writeFileSync(
     join(feed, 'latest-linux.yml'),
-    'path: a.zip\nversion: 5.2.1\nsize: 9e7\nsha512: YQ==',
+    `path: a.zip\nversion: 5.2.1\nsize: 9e7\nsha512: ${hash('sha512', '', 'base64')}`,
   );
   try {
     const page = await browser.open(`${address}/register`);

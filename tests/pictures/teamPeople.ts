@@ -94,14 +94,12 @@ async function takeMembers(page: Page, take: Camera): Promise<void> {
     await page.getByText('创建成功').first().waitFor();
   }
   await page.getByText('创建成功').first().waitFor({ state: 'detached' });
-  await page.getByRole('button', { name: '周沐阳 的操作' }).focus();
-  await page.keyboard.press('Enter');
-  await take(page, 'team-members');
-  await page.keyboard.press('Escape');
-
   await page.getByRole('button', { name: '周沐阳 的操作' }).press('Enter');
   await page.getByRole('menuitem', { name: '重命名' }).click();
   await take(page, 'team-member-renamed');
+  await page.keyboard.press('Escape');
+  await page.getByRole('button', { name: '周沐阳 的操作' }).press('Enter');
+  await take(page, 'team-members');
   await page.keyboard.press('Escape');
   const groups = page.getByRole('complementary', { name: '成员和群组' });
   await groups.getByText(longNames.group).click({ button: 'right' });

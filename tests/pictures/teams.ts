@@ -36,7 +36,7 @@ async function addTeams(service: TestService): Promise<void> {
   ]);
   team.addFolder(longNames.folder, [[ben!, 50]]);
   team.addFolder('会议记录');
-  team.addFolder('第一季度', [], plans);
+  await lin.command('DiskDirCreate', { pdir_key: plans, dir_name: '第一季度' }, team.head);
   for (const name of ['来宾名单.xlsx', '海报.png', longNames.document, '预算.pdf']) {
     service.addFile(plans, name);
   }

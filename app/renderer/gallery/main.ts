@@ -9,7 +9,10 @@ const scene = scenes[`./scenes/${name}.vue`];
 if (!scene) throw new Error(`No scene ${name}`);
 
 // The window's modules read the bridge while they load.
-window.ZyvoJSBridge = fakeBridge({ 'relq.loadMainProto': () => {} }).bridge;
+window.ZyvoJSBridge = fakeBridge({
+  'relq.loadMainProto': () => {},
+  'relq.invoke': () => new Promise(() => {}),
+}).bridge;
 const { kitPlugin } = await import('@kit');
 const { sampleRouter, sampleStore } = await import('./sampleWindow');
 

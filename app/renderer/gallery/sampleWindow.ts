@@ -22,6 +22,7 @@ export function sampleStore(): WindowStore {
     getters: { runningTaskCnt: () => '2' },
   });
   Object.assign(store.state.userInfo, {
+    loaded: true,
     nick_name: '林一',
     used_space: 19.2 * 2 ** 30,
     total_space: 50 * 2 ** 30,

@@ -34,7 +34,8 @@ li[aria-selected=true] { background: #eaf1ff; }
 ul:focus-visible { outline-offset: -2px; }
 body:not(.by-key) ul, ul:has(.current) { outline: none; }
 ul:focus-visible .current { box-shadow: inset 0 0 0 2px var(--accent); }
-li b { flex: 1; font-weight: 400; overflow: hidden; text-overflow: ellipsis; white-space: nowrap; }
+li b { flex: 1; display: flex; min-width: 0; font-weight: 400; white-space: nowrap; }
+li b span { overflow: hidden; text-overflow: ellipsis; }
 li small { color: var(--secondary); font-size: 12px; }
 svg { flex: none; width: 20px; height: 20px; fill: none; stroke: #626b79; stroke-width: 1.5; stroke-linejoin: round; }
 .folder svg { fill: #ffd36b; stroke: #e0a92e; }
@@ -169,8 +170,11 @@ function buildOpenDialog({ options, places, start }: OpenDialogFacts): void {
         row.id = `row${index}`;
         row.role = 'option';
         row.className = isFolder ? 'folder' : 'file';
-        row.innerHTML = `${drawn(isFolder ? 'folder' : 'file')}<b></b><small></small>`;
-        row.children[1]!.textContent = name;
+        row.innerHTML = `${drawn(isFolder ? 'folder' : 'file')}<b><span></span></b><small></small>`;
+        row.title = name;
+        const ending = /(?<=.)\.[^.]{1,16}$/.exec(name)?.[0] ?? '';
+        row.querySelector('span')!.textContent = name.slice(0, name.length - ending.length);
+        row.children[1]!.append(ending);
         row.children[2]!.textContent = size;
         row.onclick = (event) => select(index, event);
         row.ondblclick = () => enter(index);

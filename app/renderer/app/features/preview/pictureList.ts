@@ -13,13 +13,26 @@ export class PictureList {
     this.curIndex = this.indexOf(first);
   }
 
+  /** One that was listed anew may be another object, and only that is an item of the view. */
   add(pictures: readonly FileNode[]): void {
+    const latest = new Map(pictures.map((picture) => [picture.getId(), picture]));
+    const known = this.fileNodes.map((picture) => latest.get(picture.getId()) ?? picture);
     const fresh = pictures.filter((picture) => {
       const isFresh = !this.known.has(picture.getId());
       this.known.add(picture.getId());
       return isFresh;
     });
-    if (fresh.length > 0) this.fileNodes = [...this.fileNodes, ...fresh];
+    this.fileNodes = [...known, ...fresh];
+  }
+
+  /** The picture on show or, where these lack it, the one that stands in its place. */
+  nearestOf(pictures: readonly FileNode[]): FileNode | undefined {
+    this.add(pictures);
+    const held = new Set(pictures);
+    const isHeld = (picture: FileNode) => held.has(picture);
+    const behind = this.fileNodes.slice(this.curIndex);
+    const ahead = this.fileNodes.slice(0, this.curIndex);
+    return behind.find(isHeld) ?? ahead.findLast(isHeld) ?? behind[0];
   }
 
   /** The picture on show stays on show, unless it is this one. */

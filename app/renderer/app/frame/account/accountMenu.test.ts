@@ -8,17 +8,20 @@ import { TeamMember, teamModule } from '@features/team';
 import ZvAccount from './ZvAccount.vue';
 import ZvTeamAccount from './ZvTeamAccount.vue';
 
-it.each<[string, Component]>([
+const lin = new TeamMember({ member_uin: 1, record_name: 'lin' });
+
+it.each<[string, Component, TeamMember?]>([
   ['personal', ZvAccount],
-  ['team', ZvTeamAccount],
-])('%s menu looks for updates and quits where there is no tray', async (_, menu) => {
+  ['team', ZvTeamAccount, lin],
+  ['team without its members', ZvTeamAccount],
+])('%s: the menu looks for updates and quits where there is no tray', async (_, menu, member) => {
   const main = startTestWindow({
     'app.hasWayBack': () => Promise.resolve(false),
     'app.checkForUpdate': () => Promise.resolve(),
     'env.version': '5.2',
     'sdk.user.fetchUserConfig': () => Promise.resolve({}),
   });
-  const curMember = () => new TeamMember({ member_uin: 1, record_name: 'lin' });
+  const curMember = () => member;
   if (store.hasModule('team')) store.unregisterModule('team');
   store.registerModule('team', { ...teamModule, getters: { ...teamModule.getters, curMember } });
   store.state.userInfo.nick_name = 'lin';

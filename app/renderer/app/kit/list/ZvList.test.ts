@@ -57,6 +57,14 @@ it('selects by click, Ctrl and Shift from one anchor', async () => {
   expect(selected()).toEqual([7, 8]);
 });
 
+it('selects from the anchor also when that was listed anew', async () => {
+  await rows()[2]!.trigger('click');
+  folder.setKidNodes(folder.getKidNodes().map((node) => new FileNode(node.getOriData())));
+  await list.setProps({ nodeList: folder.getKidNodes() });
+  await rows()[5]!.trigger('click', { shiftKey: true });
+  expect(selected()).toEqual([2, 3, 4, 5]);
+});
+
 it('takes a click for the item that was pressed, though the list has come anew meanwhile', async () => {
   const [first, ...others] = folder.getKidNodes();
   for (const [place, part] of ['.time', '.item-check'].entries()) {

@@ -1,15 +1,12 @@
 import {
   computed,
-  onBeforeUnmount,
   ref,
-  toRaw,
   toValue,
   watch,
   type ComputedRef,
   type MaybeRefOrGetter,
   type Ref,
 } from 'vue';
-import { emitter } from '@core/emitter';
 import type { FileNode } from '@shared/model/fileNode';
 import type { ListItem } from '@shared/model/listItem';
 import type { ItemEvents } from '../items/itemClicks';
@@ -27,13 +24,6 @@ import { useListBox, type ListBox, type ListBoxItems } from './listBox';
 import { keepPlace } from './keepPlace';
 import { fullRows, type RowLayout } from './rowLayout';
 import { useVisibleRows, type VisibleRows } from './visibleRows';
-
-declare module '@core/windowEvents' {
-  interface WindowEvents {
-    /** The picture viewer is closed; this is what it showed last. */
-    'preview:left': [picture: FileNode];
-  }
-}
 
 /** What rows and tiles alike ask of the view that shows them. */
 export interface ItemListEvents<Item = FileNode> {
@@ -179,18 +169,6 @@ export function useItemList<Item extends ListItem>(options: ItemListOptions<Item
       if (folder && before && folder !== before && scrollBox.value) scrollBox.value.scrollTop = 0;
     },
   );
-
-  /** A viewer over the list has closed: the list goes on from what it showed last. */
-  function goOnFrom(seen: FileNode): void {
-    const place = nodes().findIndex((node) => toRaw(node) === toRaw(seen as ListItem));
-    const node = nodes()[place];
-    if (!node) return;
-    selection.selectOnly(node);
-    selection.lastItemSelect(node);
-    visible.scrollToRow(layout.rowOf(place));
-  }
-  emitter.on('preview:left', goOnFrom);
-  onBeforeUnmount(() => emitter.off('preview:left', goOnFrom));
 
   function openMenuByKey(node: Item): void {
     const box = scrollBox.value;

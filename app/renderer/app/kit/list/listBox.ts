@@ -1,5 +1,6 @@
 import {
   computed,
+  onBeforeUnmount,
   ref,
   shallowRef,
   toRaw,
@@ -8,10 +9,19 @@ import {
   type Ref,
   type ShallowRef,
 } from 'vue';
+import { emitter } from '@core/emitter';
+import type { FileNode } from '@shared/model/fileNode';
 import type { ListItem } from '@shared/model/listItem';
 import { createListKeyboard, type ListKeyboardOptions } from '../selection/listKeyboard';
 import { beginsInView } from './rowLayout';
 import { useWayToEnd } from './wayToEnd';
+
+declare module '@core/windowEvents' {
+  interface WindowEvents {
+    /** The picture viewer is closed. It showed this one last or, unless `isSeen`, one that has gone from its place. */
+    'preview:left': [picture: FileNode, isSeen: boolean];
+  }
+}
 
 /** What `ZvListBox`, the element that has the keyboard, needs of its list. */
 export interface ListBox {
@@ -87,6 +97,18 @@ export function useListBox<Item extends ListItem>(
     selection.current.value = nodes[place];
     options.reveal(place);
   });
+
+  /** The viewer lay over this list: what a key means now is what the user has seen last, and no other. */
+  function goOnFrom(picture: FileNode, isSeen: boolean): void {
+    const nodes: ListItem[] = options.nodes();
+    const place = nodes.indexOf(picture);
+    if (place < 0) return;
+    selection.lastItemSelect(options.nodes()[place]!);
+    selection.selectWhere((each) => isSeen && each === place);
+    options.reveal(place);
+  }
+  emitter.on('preview:left', goOnFrom);
+  onBeforeUnmount(() => emitter.off('preview:left', goOnFrom));
 
   return {
     element,

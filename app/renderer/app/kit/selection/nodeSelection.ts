@@ -1,4 +1,12 @@
-import { computed, nextTick, shallowRef, watch, type ComputedRef, type ShallowRef } from 'vue';
+import {
+  computed,
+  nextTick,
+  shallowRef,
+  toRaw,
+  watch,
+  type ComputedRef,
+  type ShallowRef,
+} from 'vue';
 import { FileNode } from '@shared/model/fileNode';
 import type { ListItem } from '@shared/model/listItem';
 import { showWhile } from '@shared/ui/progress';
@@ -108,17 +116,21 @@ export function createNodeSelection<Item extends ListItem>(
     selectWhere((place) => isWhole || before.has(nodes()[place]!));
   }
 
-  const hasAnchor = () => anchor !== undefined && nodes().includes(anchor);
+  /** One that was listed anew may be another object. */
+  function placeOfAnchor(): number {
+    const id = toRaw(anchor)?.getId();
+    return nodes().findIndex((node) => toRaw(node).getId() === id);
+  }
 
   function shiftAndClick(node: Item): void {
     choose();
     current.value = node;
-    if (!hasAnchor()) {
+    const from = placeOfAnchor();
+    if (from < 0) {
       node.setSelected(true);
       anchor = node;
       return;
     }
-    const from = nodes().indexOf(anchor!);
     const to = nodes().indexOf(node);
     if (to < 0) return;
     selectWhere((place) => place >= Math.min(from, to) && place <= Math.max(from, to));
@@ -142,7 +154,7 @@ export function createNodeSelection<Item extends ListItem>(
     },
     shiftAndClick,
     extendTo(node) {
-      if (!hasAnchor()) anchor = current.value;
+      if (placeOfAnchor() < 0) anchor = current.value;
       shiftAndClick(node);
     },
     lastItemSelect(node) {

@@ -1,5 +1,6 @@
 import type { FileItem } from '@protocol';
 import type { FileNode } from '@shared/model/fileNode';
+import { keepNamed } from '@shared/base/keepNamed';
 import { unasked } from '@shared/requests/asked';
 import { choose } from '@shared/requests/choose';
 import { namespace as diskServices } from '@shared/requests/diskServices';
@@ -83,10 +84,11 @@ async function loadGroups({ state }: Context, isAsked = true): Promise<void> {
     const { groups = [] } = await unasked(() => service().fetchPhotoGroups());
     if (listing !== latestListing) return;
     const edited = state.groupList.find(({ editing }) => editing)?.group_id;
-    state.groupList = groups.map((group) => ({
+    const listed = groups.map((group) => ({
       ...toPicGroup(group),
       editing: group.group_id === edited,
     }));
+    state.groupList = keepNamed(listed, state.groupList, edited);
     state.groupListStatus = 'loaded';
     const open = state.groupList.find(({ group_id }) => group_id === state.curGroup?.group_id);
     if (open) state.curGroup = open;

@@ -148,3 +148,18 @@ it('leaves a name in its field when the group before it has been made or refused
   }
   expect(asked.filter(({ name }) => name === 'LibCreatePicGroup')).toHaveLength(2);
 });
+
+it('keeps the field of a group that another machine deletes while its name is typed', async () => {
+  const listed = store.dispatch('photo/switchTab', 'groupList');
+  asked[0]!.answer(listOf('Rest', 'Sea', 'Hill'));
+  await listed;
+  const tiles = showTiles();
+  await tiles.findAll('button')[2]!.trigger('keydown', { key: 'F2' });
+  const field = tiles.get('input').element;
+  void store.dispatch('photo/catchUp');
+  asked
+    .findLast(({ name }) => name === 'LibGetPicGroup')!
+    .answer({ groups: [{ group_id: 1, group_name: 'Rest' }] });
+  await flushPromises();
+  expect([names(), document.activeElement === field]).toEqual([['Rest', 'Sea'], true]);
+});

@@ -30,12 +30,17 @@ const partings = {
   },
 };
 
+/** What the user is parting from: a list may lack it before the answer is here. */
+const beingLeft = new Set<string>();
+export const isBeingLeft = (group: ShareDirNode): boolean => beingLeft.has(group.getId());
+
 export function askToPart(way: keyof typeof partings, group: ShareDirNode, done: () => void): void {
   const { send, ...question } = partings[way];
   const desc = `${shownName(group.getName())}：${question.desc}`;
   async function part(): Promise<void> {
     report.hot(`sharedir_${way}`);
-    await send(group);
+    beingLeft.add(group.getId());
+    await send(group).finally(() => beingLeft.delete(group.getId()));
     done();
     void store.dispatch('userInfo/loadSpaceFlowInfo');
     zvToast.ok(`${question.title}成功`);

@@ -6,7 +6,7 @@ import { startTestWindow } from '@core/testWindow';
 import type { ShareDirNode } from '@shared/model/shareDirNode';
 import { spaceOf } from '@shared/spaces';
 import { asWish } from '@shared/requests/asked';
-import { zvToast } from '@shared/ui';
+import { zvConfirm, zvToast } from '@shared/ui';
 import { sharedirModule } from './sharedirModule';
 
 const group = (key: string, uin: number) => ({
@@ -22,12 +22,14 @@ let groups: ReturnType<typeof group>[];
 let pages: ShareDirAllListMsgReq[];
 let created: number;
 let path: DirItem[];
+let parted: Promise<object>;
 
 /** Every folder holds one folder, whose key is its own with "/sub" behind it. */
 function answer(name: string, data: ShareDirAllListMsgReq) {
   if (name === 'ShareDirDirList') return { dir_list: groups };
   if (name === 'ShareDirDirCreate') return { dir: group(`new ${(created += 1)}`, 7) };
   if (name === 'LibDirPathGet') return { items: path };
+  if (name === 'ShareDirDirLeave') return parted;
   pages.push(data);
   const dir_key = `${data.disk_dir_batch_list_msg_req!.dir_list![0]!.dir_key}/sub`;
   return {
@@ -44,6 +46,7 @@ beforeEach(async () => {
   startTestWindow({
     'relq.invoke': ({ name, data }: { name: string; data: object }) =>
       Promise.resolve(answer(name, data)),
+    'sdk.user.fetchUserConfig': () => Promise.resolve({}),
   });
   await store.dispatch('sharedir/returnRoot');
   state().rootNode.removeAll();
@@ -77,6 +80,22 @@ it('leaves a group that has been disbanded meanwhile, and no other', async () =>
   await store.dispatch('sharedir/catchUp');
   await vi.waitFor(() => expect(store.getters['sharedir/inRootNode']).toBe(true));
   expect(told.mock.calls).toEqual([[expect.objectContaining({ actionText: '知道了' })]]);
+});
+
+it('says nothing of others to who leaves a group and comes back before the answer', async () => {
+  const told = vi.spyOn(zvToast, 'warn').mockReset();
+  const done = vi.spyOn(zvToast, 'ok').mockImplementation(() => {});
+  vi.spyOn(zvConfirm, 'alert').mockImplementation(({ ok }) => void ok?.());
+  let hear = (_answer: object) => {};
+  parted = new Promise((resolve) => (hear = resolve));
+  await open('trip');
+  await store.dispatch('sharedir/quit', state().curShareDirNode!);
+  groups.shift();
+  await store.dispatch('sharedir/catchUp');
+  await vi.waitFor(() => expect(store.getters['sharedir/inRootNode']).toBe(true));
+  hear({});
+  await vi.waitFor(() => expect(done).toHaveBeenCalled());
+  expect(told).not.toHaveBeenCalled();
 });
 
 it('knows who is in a group by now when it is opened, and when it is listed anew', async () => {

@@ -16,7 +16,7 @@ import { groupOf, type ShareDirNode } from '@shared/model/shareDirNode';
 import { groupSpace } from '@shared/spaces';
 import { tellFailure, UNTIL_READ, zvToast, type MenuEntry, type Position } from '@shared/ui';
 import { folderView, leaveFolder, onlyShown, showAreaMenu, type FolderViewState } from '../recipe';
-import { askToPart } from './parting';
+import { askToPart, isBeingLeft } from './parting';
 
 declare module '@core/store' {
   interface ViewModules {
@@ -180,10 +180,10 @@ async function loadShareDirList({ state }: Context, isAsked = true): Promise<voi
 
 /** Others have disbanded the open group, or put the user out of it. */
 async function leaveLostGroup({ state }: Context): Promise<void> {
-  const name = state.curShareDirNode?.getName();
-  if (name === undefined) return;
-  const message = `共享组“${shownName(name)}”已解散，或你已不是其成员`;
-  zvToast.warn({ message, ...UNTIL_READ });
+  const group = state.curShareDirNode;
+  if (!group) return;
+  const message = `共享组“${shownName(group.getName())}”已解散，或你已不是其成员`;
+  if (!isBeingLeft(group)) zvToast.warn({ message, ...UNTIL_READ });
   await returnRoot({ state });
 }
 

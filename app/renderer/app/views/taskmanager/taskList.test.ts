@@ -9,6 +9,8 @@ import { registerManager } from '@features/transfers';
 import { navModule } from '@frame/navModule';
 import { FileNode } from '@shared/model/fileNode';
 import { zvDownload } from '@transfer/download';
+import { groupTasks } from './taskGroups';
+import { taskCommands, toolbarCommands } from './taskMenus';
 import ZvManager from './ZvManager.vue';
 
 enableAutoUnmount(afterEach);
@@ -88,6 +90,12 @@ it('shows to a user who is in, is walked by keyboard, and the next task has it w
   await press('Delete');
   expect(document.querySelector('[role=dialog]')?.textContent).toContain('far.zip');
   const { offlineTaskQueue: offline } = store.state.manager!;
+  expect(toolbarCommands(store, groupTasks(offline.getAllTasks())).map(({ name }) => name)).toEqual(
+    ['取消全部'],
+  );
+  expect(taskCommands(store, offline.getAllTasks()[0]!).map(({ name }) => name)).toEqual([
+    '取消任务',
+  ]);
   offline.getAllTasks()[0]!.changeState('done');
   [...document.querySelectorAll('[role=dialog] button')]
     .find(({ textContent }) => textContent === '确定')!

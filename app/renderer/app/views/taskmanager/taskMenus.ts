@@ -16,14 +16,15 @@ const TOOLBAR_BUTTONS = 3;
 /** What can be done with all tasks. */
 export function toolbarCommands(
   store: WindowStore,
-  { states, failed: failures }: TaskGroups,
+  { states, underWay, failed: failures }: TaskGroups,
 ): Command[] {
   const [paused, failed, done] = [states.has('pause'), states.has('error'), states.has('done')];
   const retriable = failures.some(canRetry);
   const running = states.size > Number(paused) + Number(failed) + Number(done);
+  const pausable = underWay.some((task) => !task.isPause() && !isOffline(task));
   const table = [
-    ['开始全部', 'startall', 'play', 'manager/startAll', (paused || retriable) && !running],
-    ['暂停全部', 'pauseall', 'pause', 'manager/pauseAll', running],
+    ['开始全部', 'startall', 'play', 'manager/startAll', (paused || retriable) && !pausable],
+    ['暂停全部', 'pauseall', 'pause', 'manager/pauseAll', pausable],
     ['取消全部', 'cancelall', 'close', 'manager/cancelAll', states.size > 0],
     ['重试失败项', 'retryall', 'refresh', 'manager/retryError', retriable && !running],
     ['清空失败项', 'removeerrorall', 'trash', 'manager/cancelError', failed && !running],
@@ -55,6 +56,8 @@ export function taskCommands(store: WindowStore, task: ListedTask): Command[] {
   const cancel = command('取消任务', 'cancel', () => store.dispatch('manager/cancelTask', task));
   switch (task.getState()) {
     case TaskState.RUNNING:
+      // The service goes on with what it fetches.
+      if (isOffline(task)) return [cancel];
       return [command('暂停', 'pause', () => task.changeState(TaskState.PAUSE)), cancel];
     case TaskState.PAUSE:
       return [command('继续', 'start', resume), cancel];

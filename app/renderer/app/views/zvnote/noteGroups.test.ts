@@ -1,21 +1,28 @@
 // @vitest-environment happy-dom
 import { enableAutoUnmount, flushPromises, mount } from '@vue/test-utils';
-import { afterEach, beforeEach, expect, it } from 'vitest';
+import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import { store } from '@core/store';
 import { startTestWindow } from '@core/testWindow';
 import { noteModule } from '@features/notes';
 import { ModelService } from '@features/notes/modelService';
+import { OwnNote } from '@features/notes/ownNote';
+import { zvToast } from '@shared/ui';
 import ZvNoteGroup from './ZvNoteGroup.vue';
 import ZvNoteMoveGroup from './ZvNoteMoveGroup.vue';
 
 /** Makes the groups that were asked for, oldest first. */
 let made: (() => void)[];
+let service: ModelService;
+let said: unknown[];
 
 enableAutoUnmount(afterEach);
 beforeEach(() => {
   made = [];
+  said = [];
+  vi.spyOn(zvToast, 'error').mockImplementation((text) => void said.push(text));
+  service = new ModelService();
   startTestWindow({
-    ...new ModelService().answers,
+    ...service.answers,
     'sdk.note.addNoteGroup': (group_name: string) =>
       new Promise((resolve) => {
         const group_id = 200 + made.length;
@@ -96,4 +103,32 @@ it('chooses for a note the group that was added last, whichever is made first', 
     await flushPromises();
   }
   expect(chosen()).toContain('second');
+});
+
+it('keeps the field of a group that another machine deletes while its name is typed', async () => {
+  await store.dispatch('zvnote/catchUp');
+  const groups = show(ZvNoteGroup);
+  await groups.get('.note-groups-head').trigger('click');
+  await groups.get('[title=编辑]').trigger('click');
+  const field = groups.get('input');
+  await field.setValue('Jour');
+  service.groups = [1];
+  await store.dispatch('zvnote/catchUp');
+  await flushPromises();
+  expect(document.activeElement).toBe(field.element);
+  await field.setValue('Journal');
+  await field.trigger('keydown', { key: 'Enter' });
+  await vi.waitFor(() => expect(said).toHaveLength(1));
+  expect(groups.find('[title=编辑]').exists()).toBe(false);
+});
+
+it('offers no other try to move a note into a group that has gone', async () => {
+  const note = new OwnNote({ note_basic_info: { note_id: service.add('text'), group_id: 1 } });
+  await store.dispatch('zvnote/catchUp');
+  const dialog = show(ZvNoteMoveGroup, { curNoteNode: note });
+  await dialog.findAll('input')[1]!.setValue();
+  service.groups = [1];
+  await dialog.get('.is-primary').trigger('click');
+  await vi.waitFor(() => expect(dialog.get('.is-primary').attributes('disabled')).toBeDefined());
+  expect(said).toEqual(['移动分组失败，请重新尝试！']);
 });

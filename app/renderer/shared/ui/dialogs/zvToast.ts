@@ -42,7 +42,7 @@ export const zvToast = {
   info: (toast?: string | ToastOptions): void => show('info', toast),
   /**
    * Takes away what is on the screen, for it may name what is to be seen no more. Toasts that only the user
-   * ends stay: they speak of the account and name no item.
+   * ends stay: they name nothing of the safebox.
    */
   clear(): void {
     for (const box of shown) if (!box.staysForUser()) box.vanish();

@@ -36,6 +36,12 @@ it('lets nothing come over it that nobody has just asked for', async () => {
   await vi.waitFor(() => expect(questions()).toBe(1));
 });
 
+it('closes when the window changes size, as its item moves away', () => {
+  zvContextmenu.show({ items: [entry('删除')], position: { x: 0, y: 0 } });
+  dispatchEvent(new Event('resize'));
+  expect(texts()).toEqual([]);
+});
+
 it('hands back an entry of a sub-menu, and ignores one without a method', () => {
   const itemClick = vi.fn();
   const word = { name: 'Word', method: 'pdfTransfer', payload: 'word' };

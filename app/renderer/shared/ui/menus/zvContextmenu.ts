@@ -50,12 +50,15 @@ export const zvContextmenu = {
       if (closeOpenMenu !== close) return;
       closeOpenMenu = undefined;
       document.removeEventListener('mousedown', closeFromOutside, { capture: true });
+      removeEventListener('resize', close);
       forgetEscape();
       returnKeyboard();
       options.hide?.();
       remove();
     };
     document.addEventListener('mousedown', closeFromOutside, { capture: true });
+    // What it belongs to moves away from it.
+    addEventListener('resize', close);
     const forgetEscape = closeByEscape(close);
     closeOpenMenu = close;
   },

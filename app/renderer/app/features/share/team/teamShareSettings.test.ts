@@ -99,3 +99,14 @@ it('shows a password that another machine has set, so that the user can take it 
   await answerNext();
   expect(sent).toEqual([{ limitVisitCount: 1 }, { password: '' }]);
 });
+
+it.each([
+  [{ sharePwd: 'k7' }, '密码长度必须为6位'],
+  [{ limitVisitCount: '0' }, '访问人数必须为大于1的数字'],
+])('tells what is wrong with %j before the dialog closes', (typed, mistake) => {
+  const { settings, mayClose } = open({ pass_word: 'k7x2mq', limit_visit_count: 5 });
+  Object.assign(settings, typed);
+  expect([mayClose(), said]).toEqual([false, [mistake]]);
+  expect(settings).toMatchObject({ sharePwd: 'k7x2mq', limitVisitCount: '5' });
+  expect(mayClose()).toBe(true);
+});

@@ -16,20 +16,16 @@ export function useTeamShareSettings(
   on: { modified: (answer: ZyvoShareModifyMsgRsp) => void; refused: () => void },
 ) {
   const known = shareInfo.zyvo_share_auth_info ?? {};
-  const settings = reactive({
+  /** What the link has, as far as the dialog knows: only what the user makes of it is sent. */
+  let saved: ShareSettings = {
     authLevel: known.auth_level || ShareAuthLevel.DOWNLOAD_READ,
-    pwdEnable: Boolean(known.pass_word),
-    sharePwd: known.pass_word ?? '',
-    limitEnable: Boolean(known.limit_visit_count),
-    /** As it was typed. */
-    limitVisitCount: String(known.limit_visit_count || 1),
-    expiredEnable: Boolean(known.expired_time),
-    expiredTime: known.expired_time ? new Date(known.expired_time * 1000) : endOfToday(),
-  });
+    password: known.pass_word ?? '',
+    limitVisitCount: known.limit_visit_count ?? 0,
+    expiredTime: known.expired_time ?? 0,
+  };
+  const settings = reactive(fieldsOf(saved));
   /** What visitors have to give now, whatever stands in the field. */
   const acceptedPassword = ref(settings.sharePwd);
-  /** What the link has, as far as the dialog knows: only what the user makes of it is sent. */
-  let saved = chosen();
   const inTurn = inOrder();
   let isOver = false;
 
@@ -76,6 +72,13 @@ export function useTeamShareSettings(
     return chosen().password === acceptedPassword.value;
   }
 
+  /** Whether the dialog may close. In place of what can't hold, its fields show again what does. */
+  function mayClose(): boolean {
+    if (checked()) return true;
+    Object.assign(settings, fieldsOf(saved));
+    return false;
+  }
+
   /** Tells what is wrong and answers nothing when something is. */
   function checked(): ShareSettings | undefined {
     const { pwdEnable, sharePwd, limitEnable, limitVisitCount } = settings;
@@ -98,7 +101,20 @@ export function useTeamShareSettings(
     };
   }
 
-  return { settings, acceptedPassword, enablePassword, modifyTeamShare, settle };
+  return { settings, acceptedPassword, enablePassword, modifyTeamShare, mayClose, settle };
+}
+
+function fieldsOf({ authLevel, password, limitVisitCount, expiredTime }: ShareSettings) {
+  return {
+    authLevel,
+    pwdEnable: Boolean(password),
+    sharePwd: password,
+    limitEnable: Boolean(limitVisitCount),
+    /** As it was typed. */
+    limitVisitCount: String(limitVisitCount || 1),
+    expiredEnable: Boolean(expiredTime),
+    expiredTime: expiredTime ? new Date(expiredTime * 1000) : endOfToday(),
+  };
 }
 
 function changesOf(saved: ShareSettings, wanted: ShareSettings): Partial<ShareSettings> {

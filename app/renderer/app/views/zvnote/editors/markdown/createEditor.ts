@@ -28,7 +28,7 @@ Object.assign(CodeMirror.commands, {
 
 const phrases = {
   'Search:': '查找：',
-  '(Use /re/ syntax for regexp search)': '（/…/ 表示正则表达式）',
+  '(Use /re/ syntax for regexp search)': '（/正则表达式/）',
   'Replace:': '替换：',
   'Replace all:': '全部替换：',
   'Replace with:': '替换为：',
