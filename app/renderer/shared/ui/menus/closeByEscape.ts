@@ -1,5 +1,4 @@
 import { watch } from 'vue';
-import { holdQuestion } from '../dialogs/comeByItself';
 import { TEXTS } from '../dialogs/isInUserEvent';
 import { topLayer } from '../dialogs/topLayer';
 
@@ -11,18 +10,11 @@ interface OpenMenu {
 
 const menus = new Set<OpenMenu>();
 
-/**
- * Until it is taken back, Esc closes this menu wherever the keyboard is, and means nothing else. What comes by itself
- * waits meanwhile: it would lie below the menu.
- */
+/** Until it is taken back, Esc closes this menu wherever the keyboard is, and means nothing else. */
 export function closeByEscape(close: () => void): () => void {
   const menu = { layer: topLayer(), close };
   menus.add(menu);
-  const release = holdQuestion(menu);
-  return () => {
-    menus.delete(menu);
-    release();
-  };
+  return () => menus.delete(menu);
 }
 
 /** The same for a menu of a component. */
