@@ -3,7 +3,7 @@ import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import { fakeBridge } from '@bridge/fake';
 import { failureText } from '../base/failureText';
 import { showWhile, zvProgress } from '../ui';
-import { isInUserEvent } from '../ui/dialogs/isInUserEvent';
+import { inSameEvent, isInUserEvent } from '../ui/dialogs/isInUserEvent';
 import { asked, asWish, showAsked, unasked } from './asked';
 import { BaseService } from './baseService';
 import { choicesUnderWay, choose } from './choose';
@@ -143,6 +143,17 @@ it('sends a choice of several settings once, though it is made twice', async () 
   await choose(choice());
   expect(await first).toBe('');
   expect(send).toHaveBeenCalledOnce();
+});
+
+it('shows what a click asks for also when its code comes after the second half of a double click', async () => {
+  const code = new Promise<void>((resolve) => setTimeout(resolve, 90));
+  click(async () => {
+    await inSameEvent(code);
+    await service.send('DiskFileDocDownloadAbs');
+  });
+  await vi.advanceTimersByTimeAsync(80);
+  click(() => {});
+  expect(await shownIn(3)).toEqual([1]);
 });
 
 it('lets no notice count as asked for that comes while something is clicked', async () => {

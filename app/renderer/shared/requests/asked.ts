@@ -7,7 +7,7 @@ import type { CommandName, RequestSpace } from '@protocol';
 import { commandNumbers } from '@protocol/generated/messages';
 import { isRepeatable } from '@protocol/repeatableCommands';
 import { silence } from '../base/failureText';
-import { endEvent, inSameEvent, isInUserEvent } from '../ui/dialogs/isInUserEvent';
+import { endEvent, inSameEvent, isWish } from '../ui/dialogs/isInUserEvent';
 
 /** Nobody waits for these, though a click may have set them off. */
 const UNSEEN = new Set([
@@ -68,7 +68,7 @@ export function showAsked(by: typeof show): void {
  */
 export function asked<Answer>(name: string, data: unknown, ask: () => Answer): Answer {
   const isChange = !isRead(name);
-  const start = since ?? (isChange || isInUserEvent() ? performance.now() : undefined);
+  const start = since ?? (isChange || isWish() ? performance.now() : undefined);
   if (start === undefined || isQuiet || UNSEEN.has(name)) {
     const answer = ask();
     return answer instanceof Promise ? (answer.finally(endEvent) as Answer) : answer;

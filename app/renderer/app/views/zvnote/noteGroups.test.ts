@@ -61,17 +61,20 @@ it('goes to a new group, unless its maker is naming another one by then', async 
 });
 
 it.each([
-  ['a click beside the menu, which closes', undefined, 'new'],
-  ['the choice of another group, which stays', '最近删除', '最近删除'],
-])('names a new group by %s', async (_, chosen, shown) => {
+  ['a click into a note, to write there', 'textarea', undefined, '全部笔记'],
+  ['a click beside the menu, which closes', 'div', undefined, 'new'],
+  ['the choice of another group, which stays', 'div', '最近删除', '最近删除'],
+])('names a new group by %s', async (_, beside, chosen, shown) => {
   const groups = show(ZvNoteGroup);
   const head = groups.get('.note-groups-head');
   await head.trigger('click');
   await groups.get('[aria-label=新建笔记分组]').trigger('click');
   await groups.get('input').setValue('new');
-  document.body.dispatchEvent(new Event('pointerdown', { bubbles: true }));
+  const clicked = document.body.appendChild(document.createElement(beside));
+  clicked.dispatchEvent(new Event('pointerdown', { bubbles: true }));
   groups.get('input').element.blur();
-  document.body.click();
+  clicked.focus();
+  clicked.click();
   await flushPromises();
   if (chosen) {
     await head.trigger('click');
