@@ -6,6 +6,7 @@ import { FileNode } from '@shared/model/fileNode';
 import { namespace as diskServices } from '@shared/requests/diskServices';
 import { driveSpace, spaceOf, type Space } from '@shared/spaces';
 import { toErrorInfo } from '@transfer/tasks';
+import type { UploadTask } from '@transfer/upload';
 
 const logger = namespace('operator');
 
@@ -37,17 +38,17 @@ export function hasLostFolder(failure: unknown): boolean {
   return LOST_FOLDER.includes(toErrorInfo(failure).ret);
 }
 
-/** Where the document lies by now, if a save was refused as it has gone into the safebox or come out of it. */
-export function spaceAfter(
-  failure: unknown,
-  { downloadContext }: EditSpace,
-): EditSpace | undefined {
-  const { ret } = toErrorInfo(failure);
-  if (ret === safeTokenEnded && !downloadContext.safebox) return spaceOf('safebox');
+/**
+ * Where the document lies by now, if this save was refused as it has gone into the safebox or come out of it.
+ * After a crash the save may still be on its way to the space before.
+ */
+export function spaceAfter(save: UploadTask): EditSpace | undefined {
+  const { ret } = save.getErrorInfo();
+  if (ret === safeTokenEnded && save.getCategory() !== 'safebox') return spaceOf('safebox');
   return ret === otherSpace ? driveSpace : undefined;
 }
 
-/** Where it goes then, as a new one: to the top of the safebox if it lay there, else of the user's drive. */
+/** Where a refused save is sent next: to the top of the safebox if that is its space, else of the user's drive. */
 export async function findRefuge(space: EditSpace): Promise<{ space: EditSpace; place: FileItem }> {
   if (space.downloadContext.safebox) {
     const { safe_box_dirkey, safe_box_pdirkey } = await diskServices('PERSON').checkSafeBoxStatus();

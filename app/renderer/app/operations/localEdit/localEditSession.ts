@@ -171,7 +171,7 @@ export class LocalEditSession {
 
   private async handleFailure(task: UploadTask, state: FileState): Promise<void> {
     const error = task.getErrorInfo();
-    const moved = spaceAfter(error, this.space);
+    const moved = spaceAfter(task);
     const isElsewhere = moved || hasLostFolder(error);
     const refuge = isElsewhere && (await findRefuge(moved ?? this.space).catch(() => undefined));
     if (this.upload !== task || !task.isFail()) return;

@@ -4,8 +4,10 @@ import { afterAll, expect, it } from 'vitest';
 import { store } from '@core/store';
 import { comeToRest, startTestWindow } from '@core/testWindow';
 import { registerManager } from '@features/transfers';
+import { resultCodes } from '@protocol/resultCodes';
 import { inSteps } from '@shared/base/inSteps';
-import { restoreUpload, type UploadTask } from '@transfer/upload';
+import { registerSpace, safeboxSpace } from '@shared/spaces';
+import { restoreUpload, zvUploader, type UploadTask } from '@transfer/upload';
 import { editedCopies } from './editedCopies';
 import { localEditWatcher } from './localEditWatcher';
 import { resumeSaves } from './resumeSaves';
@@ -100,3 +102,63 @@ it('lists no upload as unfinished whose snapshot went when it arrived', async ()
     ...['/backup/2/b', '/backup/3/c', '/home/d'],
   ]);
 });
+
+it.each([
+  ['into the safebox', 'disk', resultCodes.safeTokenEnded, 'safebox', 'box'],
+  ['out of the safebox', 'safebox', resultCodes.otherSpace, 'disk', 'main'],
+])(
+  'sends a save after its document that has gone %s, though a crash came before the new upload',
+  async (_where, before, ret, now, top) => {
+    const [path, snapshot] = [`/edits/${now}/letter.txt`, `/edits/backup/${now}/letter.txt`];
+    startTestWindow({
+      'download.setTotalCallback': () => {},
+      'env.localEditPath': '/edits',
+      'env.localEditBackupPath': '/edits/backup',
+      'fs.fileLookup_': async () => [{ size: 2, lastModified: 2 }],
+      'fs.copyFile': async () => {},
+      'fs.calcSha1': async () => 'newer',
+      'relq.invoke': async () => ({ safe_box_dirkey: 'box', items: [{ dir_key: 'box' }] }),
+      'sdk.disk.fetchDirPath': async () => ({ items: [{ dir_key: 'main' }] }),
+    });
+    registerManager();
+    registerSpace('safebox', () => safeboxSpace({ get: () => 'token', renew() {} }));
+    store.commit('userInfo/saveUserInfo', { main_dir_key: 'main' });
+    await editedCopies.keep({
+      path,
+      opened: 0,
+      file: { file_id: 'letter', filename: 'letter.txt', pdir_key: top, ppdir_key: 'root' },
+      space: {
+        alias: now,
+        uploadContext: { category: now as 'disk' },
+        downloadContext: now === 'safebox' ? { safebox: true } : {},
+      },
+      stored: { size: 1, lastModified: 1 },
+      sha1: 'known',
+      saved: { size: 2, lastModified: 2, snapshot },
+    });
+    const node = {
+      _id: 'a',
+      _name: 'letter.txt',
+      _category: before,
+      _raw_file: { path: snapshot },
+    };
+    const refused = { saveState_: 'error', errorInfo_: { ret } };
+    const record = { fileNode_: node, destDirNode_: { _id: 'former' }, ...refused };
+    store.commit('manager/addTasks', [(await inSteps(restoreUpload(record))) as UploadTask]);
+    const sent: unknown[] = [];
+    zvUploader.config({
+      afterNativeOpen(folder, _folders, _files, { uploadContext, replaced }) {
+        sent.push([uploadContext.category, folder.getId(), replaced.file_id]);
+        return new Promise(() => {});
+      },
+    });
+    await resumeSaves();
+    const sendNow = () => {
+      void localEditWatcher.finish();
+      return sent;
+    };
+    await expect.poll(sendNow).toEqual([[now, top, 'letter']]);
+    localEditWatcher.cancelWatch(path);
+    await editedCopies.forget(path);
+  },
+);
