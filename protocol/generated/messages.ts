@@ -1902,6 +1902,7 @@ export interface ReplacedFile {
   file_id?: string;
   file_sha?: string[];
   anywhere?: boolean;
+  in_safebox?: boolean;
 }
 
 export interface ReqMsgBody {

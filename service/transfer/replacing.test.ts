@@ -184,7 +184,8 @@ it('follows no file into the safebox or out of it, but tells where to send it', 
   const { folder, key, first } = await addLetter('hidden');
   const { top } = await createSafebox(mira, 'open1');
   const save = (pdir_key: string) => {
-    const replaced_file = { file_id: key, file_sha: [first], anywhere: true };
+    const in_safebox = pdir_key === top;
+    const replaced_file = { file_id: key, file_sha: [first], anywhere: true, in_safebox };
     return announce(mira, { pdir_key, filename: 'letter', replaced_file });
   };
   const [begun, ended] = [await save(folder), await save(folder)];
@@ -203,6 +204,40 @@ it('follows no file into the safebox or out of it, but tells where to send it', 
   const { files, folders } = service.store;
   files.move(files.byKey(key)!, folders.byKey(folder)!, 'letter');
   await expect(save(top)).rejects.toMatchObject({ ret: resultCodes.otherSpace });
+});
+
+it.each<[string, (user: TestUser, dir_key: string, file_id: string) => Promise<unknown>]>([
+  [
+    'with its folder',
+    (user, dir_key) => user.command('SafeBoxMoveIn', { dir_list: [{ dir_key }] }),
+  ],
+  [
+    'and whose old folder is gone for good',
+    async (user, dir_key, file_id) => {
+      await user.command('SafeBoxMoveIn', { file_list: [{ file_id }] });
+      await user.command('DiskDirFileBatchDelete', { dir_list: [{ dir_key }] });
+      await user.command('DiskRecycleClear', {});
+    },
+  ],
+])('lays no save of a file open that has gone into the safebox %s', async (how, goIn) => {
+  const user = await service.addUser(how.replaceAll(' ', '-'));
+  await createSafebox(user, 'open1');
+  const work = { pdir_key: user.mainFolder, dir_name: 'Work' };
+  const { dir_key: pdir_key = '' } = await user.command('DiskDirCreate', work);
+  const first = Buffer.from('Dear Ann');
+  const { key: file_id } = service.addFile(pdir_key, 'letter', first);
+  await goIn(user, pdir_key, file_id);
+  const save = (in_safebox?: boolean) => {
+    const replaced_file = { file_id, file_sha: [sha1(first)], anywhere: true, in_safebox };
+    return announce(user, { pdir_key, filename: 'letter', replaced_file });
+  };
+  const sealed = { ret: resultCodes.safeTokenEnded };
+  await expect(save(false)).rejects.toMatchObject(sealed);
+  // Older clients don't say what they take it for.
+  for (const known of [true, undefined]) expect((await save(known)).end).toBeTypeOf('function');
+  clock.now += 600_000;
+  for (const known of [false, true, undefined])
+    await expect(save(known)).rejects.toMatchObject(sealed);
 });
 
 it('tells the members of a group who has changed a file there and when, and whether they may replace it', async () => {

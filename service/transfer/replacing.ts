@@ -8,7 +8,7 @@ import type { ArrivingFile } from '../store/uploads';
 
 /**
  * Where an upload belongs: to the file that it follows, or else where its sender says. It follows none into
- * the safebox or out of it: the sender would go on telling of it where it no longer lies.
+ * the safebox or out of it unknown to the sender, who would go on telling of it where it no longer lies.
  */
 export function destinationOf(
   actor: Actor,
@@ -16,13 +16,18 @@ export function destinationOf(
   name: string,
   replaced: ReplacedFile | undefined,
 ): { folder: Folder; name: string } {
-  const followed = replaced?.anywhere ? actor.store.files.byKey(replaced.file_id ?? '') : undefined;
+  const { store, rights, caller } = actor;
+  const followed = replaced?.anywhere ? store.files.byKey(replaced.file_id ?? '') : undefined;
+  const { safeTokenEnded, otherSpace, fileGone } = resultCodes;
+  const isInSafebox = followed && rights.refusalCode(caller, 'read', followed) === safeTokenEnded;
+  // Anywhere else, what has moved into the safebox would lie open.
+  if (isInSafebox) rights.check(caller, 'read', followed, fileGone);
   const home = followed && may(actor, 'read', followed) && homeOf(actor, followed);
   if (!home) return { folder: requireFolder(actor, 'add', folderKey), name };
-  const sentTo = actor.store.folders.byKey(folderKey ?? '');
-  if (!sentTo || sentTo.space === home.space) return { folder: home, name: followed.name };
-  const code = actor.rights.refusalCode(actor.caller, 'read', followed);
-  throw new Refusal(code ?? resultCodes.otherSpace);
+  if ((replaced?.in_safebox ?? isInSafebox) === isInSafebox) {
+    return { folder: home, name: followed.name };
+  }
+  throw new Refusal(isInSafebox ? safeTokenEnded : otherSpace);
 }
 
 /**
@@ -41,12 +46,7 @@ export function fileToReplace(
     : store.files.inFolder(folder.id, name);
   if (!file) return undefined;
   if (file.recycled !== null) return earlierSave(actor, folder, file, sha, replaced);
-  if (!rights.allowsReplacing(caller, file)) {
-    // Beside its old place, what has moved into the safebox would lie open.
-    const isLocked = rights.refusalCode(caller, 'change', file) === resultCodes.safeTokenEnded;
-    if (isLocked && replaced?.anywhere) throw new Refusal(resultCodes.safeTokenEnded);
-    return undefined;
-  }
+  if (!rights.allowsReplacing(caller, file)) return undefined;
   if (!replaced) return file;
   const isThere = replaced.anywhere
     ? homeOf(actor, file) !== undefined

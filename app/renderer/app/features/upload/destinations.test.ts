@@ -162,9 +162,10 @@ it.each(['disk', 'safebox'] as const)(
     loseAnswer();
     const [newer] = await replacing;
     await expect.poll(() => newer!.getState(), patiently).toBe('done');
+    const replaced_file = { ...replaced, in_safebox: category === 'safebox' };
     expect(callsOf('sdk.disk.checkUploadFile')).toMatchObject(
       ['/backup/1/a', '/backup/3/a', '/backup/2/a'].map((file_sha) => [
-        { pdir_key: 'open', file_sha, file_exist_option: 3, replaced_file: replaced },
+        { pdir_key: 'open', file_sha, file_exist_option: 3, replaced_file },
       ]),
     );
     const deleted = callsOf('fs.deleteFolderRecursive');

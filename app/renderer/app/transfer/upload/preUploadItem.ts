@@ -10,6 +10,7 @@ export function preUploadItem(task: FileTask, sha?: string, md5?: string): PreUp
   const node = task.getFileNode();
   const owner = node.getCategory() === 'sharedir' ? task.getExtraInfo()?.owner : undefined;
   const batch = task.getBatchInfo();
+  const replaced = task.replacesExisting() ? node.getReplaced() : undefined;
   const { upload_id } = task.getExtraInfo() ?? {};
   const place = {
     ppdir_key: node.getPPdirKey(),
@@ -26,7 +27,7 @@ export function preUploadItem(task: FileTask, sha?: string, md5?: string): PreUp
     file_md5: md5,
     file_exist_option: task.file_exist_option,
     ...(node.getCategory() !== 'zvNote' && place),
-    replaced_file: task.replacesExisting() ? node.getReplaced() : undefined,
+    replaced_file: replaced && { ...replaced, in_safebox: node.getCategory() === 'safebox' },
     file_attr_mtime: sendableTime(node.getModifyTime()),
     ext_info: {
       ...node.getExtInfo(),
