@@ -257,10 +257,11 @@ export class Claims {
 
   /** Claims keep their order, also in the file. Such a folder was moved away with the one that it lay in. */
   private isOlderThanItsFolder({ id }: Claim, folder: string): boolean {
+    const claims = this.claims.get(topmost(id))!;
     const parent = this.owners.get(this.placeOf(folder));
-    for (const each of this.claims.get(topmost(id))!.keys()) {
-      if (each === id || each === parent) return each === id && parent !== undefined;
-    }
+    // Another download's tells nothing of this one.
+    if (!parent || !claims.has(parent)) return false;
+    for (const each of claims.keys()) if (each === id || each === parent) return each === id;
     return false;
   }
 

@@ -273,6 +273,15 @@ it('makes no folder again that was moved away, unless it is told to', async () =
   expect(existsSync(join(folder, name))).toBe(true);
 });
 
+it('makes no folder again that was moved away out of the folder of another download', async () => {
+  const place = join(folder, await service.makeFolder(copyOf('1/d'), false));
+  const make = () => service.makeFolder({ id: '2/d', folder: place, name: 'Sub' }, false);
+  const path = join(place, await make());
+  renameSync(path, join(folder, 'moved'));
+  await expect(make()).rejects.toMatchObject({ ret: -8009 });
+  expect(existsSync(path)).toBe(false);
+});
+
 it('makes all folders in one again that comes anew, also after a crash', async () => {
   const paths = ['a', 'a/b', 'a/b/c'].map((path) => join(folder, path));
   const make = (path: string, isAnew = false) =>
