@@ -14,8 +14,18 @@ export function mayAddData(place?: Place): boolean {
   return false;
 }
 
-/** The same for the own drive, which may have been cleaned up in the browser right before. */
+/**
+ * The same for the own drive, which may have been cleaned up in the browser right before. Where nobody can tell,
+ * the service decides when the data comes.
+ */
 export async function mayAddDataByNow(): Promise<boolean> {
-  if (isCleaning()) await store.dispatch('userInfo/showRestriction');
-  return !isCleaning();
+  if (!isCleaning()) return true;
+  try {
+    await store.dispatch('userInfo/renewStatus');
+  } catch {
+    return true;
+  }
+  if (!isCleaning()) return true;
+  await store.dispatch('userInfo/showSpaceDialog', { isShow: true, isFromActionForbidden: true });
+  return false;
 }

@@ -40,24 +40,28 @@ it('asks once where to put what the file manager names twice', async () => {
   await expect.poll(names).toEqual(['a', 'b']);
 });
 
-it('asks once whether an account is still to be cleaned up, and takes up what it may by then', async () => {
+it('asks once whether an account is still to be cleaned up, and takes up what it may by then, or what nobody can tell', async () => {
   let user_status: number = AccountStatus.cleanup;
   const asked = vi.fn(async (_command: { name: string }) => ({
     space_clean_info: { user_status },
   }));
   startTestWindow({ ...answers, 'relq.invoke': asked });
-  provideDialogs({ cleanNotice: vi.fn(), toast: { ok: vi.fn(), error: vi.fn() } });
+  const toast = { ok: vi.fn(), error: vi.fn() };
+  provideDialogs({ cleanNotice: vi.fn(), toast });
   store.commit('userInfo/saveUserInfo', { uin: 1, space_clean_info: { user_status } });
-  const countAfterUpload = async () => {
+  const countAfterUpload = async (path: string) => {
     asked.mockClear();
     taken.mockClear();
-    emitter.emit('upload:shellUpload', ['/T/c']);
+    emitter.emit('upload:shellUpload', [path]);
     await expect.poll(() => taken).toHaveBeenCalled();
     const questions = asked.mock.calls.filter(([{ name }]) => name === 'DiskUserInfoGet');
     return [questions.length, store.state.manager!.taskRootNode.getAllTasks().length];
   };
   const before = store.state.manager!.taskRootNode.getAllTasks().length;
-  expect(await countAfterUpload()).toEqual([1, before]);
+  expect(await countAfterUpload('/T/c')).toEqual([1, before]);
+  asked.mockRejectedValueOnce({ ret: -101, msg: 'away' });
+  expect(await countAfterUpload('/T/d')).toEqual([1, before + 1]);
+  expect(toast.error).not.toHaveBeenCalled();
   user_status = AccountStatus.normal;
-  expect(await countAfterUpload()).toEqual([1, before + 1]);
+  expect(await countAfterUpload('/T/e')).toEqual([1, before + 2]);
 });
