@@ -1,6 +1,6 @@
 // @vitest-environment happy-dom
 import 'fake-indexeddb/auto';
-import { expect, it, onTestFinished } from 'vitest';
+import { expect, it, onTestFinished, vi } from 'vitest';
 import { emitter } from '@core/emitter';
 import { store } from '@core/store';
 import { startTestWindow } from '@core/testWindow';
@@ -8,10 +8,11 @@ import { registerManager } from '@features/transfers';
 import { navModule } from '@frame/navModule';
 import { FileNode } from '@shared/model/fileNode';
 import { registerSpace, safeboxSpace } from '@shared/spaces';
+import { zvToast } from '@shared/ui';
 import { FileTask, LocalFileNode, uploadEngine } from '@transfer/upload';
 import { location } from './location';
 
-it('looks for the folder of an upload in the space that it went to', async () => {
+it('looks for the folder of an upload in the space that it went to, and names it where that has no name', async () => {
   const asked: unknown[] = [];
   startTestWindow({
     'relq.invoke': async ({ name, data }: { name: string; data: { dir_key: string } }) => {
@@ -29,9 +30,17 @@ it('looks for the folder of an upload in the space that it went to', async () =>
   emitter.on('operator:action', locate as never);
   onTestFinished(() => void emitter.off('operator:action', locate as never));
 
-  const fileNode = new LocalFileNode({ file_id: 'a', filename: 'a', _category: 'safebox' });
-  const destDir = new FileNode({ dir_key: 'hidden', dir_name: 'Hidden' });
-  await store.dispatch('manager/location', new FileTask(uploadEngine, { fileNode, destDir }));
-  await located;
-  expect(asked).toEqual([['SafeBoxDirPathGet', 'hidden']]);
+  const say = vi.spyOn(zvToast, 'info').mockReturnValue({} as never);
+  onTestFinished(() => say.mockRestore());
+  // The upload has followed its file into the second one.
+  for (const dir_name of ['Hidden', undefined]) {
+    const fileNode = new LocalFileNode({ file_id: 'a', filename: 'a', _category: 'safebox' });
+    const destDir = new FileNode({ dir_key: 'hidden', dir_name });
+    await store.dispatch('manager/location', new FileTask(uploadEngine, { fileNode, destDir }));
+    store.commit('control/triggerSearching', { searching: !store.state.control.searching });
+    await located;
+  }
+  expect(asked).toEqual([1, 2].map(() => ['SafeBoxDirPathGet', 'hidden']));
+  const left = (name: string) => [`您已离开，“${name}”未打开`];
+  expect(say.mock.calls).toEqual([left('Hidden'), left('a')]);
 });

@@ -15,7 +15,7 @@ const logger = namespace('operator');
 export async function location(nodes: Nodes, options: OperatorOptions): Promise<void> {
   const node = firstOf(nodes);
   if (!node) return;
-  const mayLead = startLeading(options, node.getName());
+  const mayLead = startLeading(options, node.getName() || (options.name ?? ''));
   node.setSelected(false);
   const category = options.searchSafebox ? 'safebox' : options.category;
   if (category === 'sharedir' || groupOf(node)) return locateInGroup(node);

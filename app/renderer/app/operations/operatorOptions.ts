@@ -20,6 +20,8 @@ export interface OperatorOptions extends Place {
   category?: string;
   /** The key of the file that went up, to be marked in its folder. */
   file?: string;
+  /** The upload's name, told where that of its folder isn't known. */
+  name?: string;
   /** The items were dragged to their target. */
   isDropped?: boolean;
   /** The target of a move lies in the drive, not in the items' own space. */

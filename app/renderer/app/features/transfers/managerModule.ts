@@ -284,7 +284,8 @@ const managerModule = defineModule({
       } else if (task.getBizType() === 'download') {
         emitter.emit(isOfTeam(task) ? 'teamOperator:action' : 'operator:action', 'explore', task);
       } else if (folder) {
-        const options = { ...here(), category: task.getCategory(), file: task.getCloudId?.() };
+        const [category, file, name] = [task.getCategory(), task.getCloudId?.(), task.getName()];
+        const options = { ...here(), category, file, name };
         const { team_uin: teamUin } = task.getExtraInfo() ?? {};
         if (!isOfTeam(task)) emitter.emit('operator:action', 'location', folder, options);
         else emitter.emit('teamOperator:action', 'location', folder, { ...options, teamUin });

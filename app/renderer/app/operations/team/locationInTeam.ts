@@ -23,7 +23,7 @@ export async function locationInTeam(
 ): Promise<void> {
   const node = typeof item === 'string' ? undefined : firstOf(item);
   const key = node?.isDir() ? node.getId() : (node?.getPdirKey() ?? String(item));
-  const mayLead = startLeading(options, node?.getName() ?? '文件夹');
+  const mayLead = startLeading(options, node?.getName() || (options.name ?? '文件夹'));
   node?.setSelected(false);
   const space = options.teamUin ? teamSpace(options.teamUin) : callerSpace(options, node);
   const { home, path, downloadContext } = space;
