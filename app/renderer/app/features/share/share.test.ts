@@ -158,6 +158,8 @@ it.each([
   ['a..b@c.org', undefined],
   ['Anna <a@b.org>, "Berg, Ben" <b@c.org> Cem <c@d.org>', ['a@b.org', 'b@c.org', 'c@d.org']],
   ['"a@b.org","b@c.org"', ['a@b.org', 'b@c.org']],
+  ['"old@b.org" <a@b.org>, "old@c.org"<b@c.org>', ['a@b.org', 'b@c.org']],
+  ['a@b.org;b@c.org;a@b.org', ['a@b.org', 'b@c.org']],
   ['a@b.org  <b@c.org>, c@d.org <c@d.org>', ['a@b.org', 'b@c.org', 'c@d.org']],
 ])('reads the receivers "%s"', (field, receivers) => {
   expect(receiversOf(field)).toEqual(receivers);
@@ -166,6 +168,7 @@ it.each([
 it('puts a picked address in the place of what was typed, once', () => {
   expect(withPicked('a@b.org;wa', 'wang@b.org')).toBe('a@b.org;wang@b.org;');
   expect(withPicked('a@b.org;a', 'a@b.org')).toBe('a@b.org;');
+  expect(withPicked('a@b.org;b@c.org;a@b.org', 'c@d.org')).toBe('a@b.org;b@c.org;c@d.org;');
   expect(withoutReceiver('a@b.org;', 'a@b.org')).toBe('');
 });
 
