@@ -90,6 +90,26 @@ it('refuses a short password before the dialog closes, and closes with the one t
   expect([field.element.value, dialog.emitted('close')]).toEqual([drawn, [[]]]);
 });
 
+it('shows again the password that is on its way, or what holds once that was refused', async () => {
+  const password = useLinkPassword('key', () => {});
+  password.add();
+  await flushPromises();
+  const shownAfterMistake = () => {
+    password.pwd.value = 'x';
+    expect(password.mayClose()).toBe(false);
+    return password.pwd.value;
+  };
+  password.pwd.value = 'abc123';
+  password.commit();
+  expect(shownAfterMistake()).toBe('abc123');
+  await flushPromises();
+  isRemovalRefused = true;
+  password.remove();
+  expect(shownAfterMistake()).toBe('');
+  await flushPromises();
+  expect(shownAfterMistake()).toBe('abc123');
+});
+
 it('passes no link on without the password that it could not be given', async () => {
   const password = useLinkPassword('key', () => {});
   slowness = Promise.reject({ ret: 1, msg: 'refused' });
