@@ -1,9 +1,7 @@
-/** What the script below asks for in place of the page to which a form leads. */
-export const ADDRESS_ALONE = 'text/uri-list';
-
 /**
  * The script of forms inside the client, where the browser's own messages are foreign and there is
- * no way back from its error page: a form stays, with all that was typed, until the service has taken it.
+ * no way back from its error page: a form stays, with all that was typed, until the page to which it leads has come.
+ * It may be sent again when the service has taken it already, which does no harm to what such forms ask for.
  */
 export const GUARD_FORMS = `{
   const tell = (text) => (document.querySelector('.problem').textContent = text);
@@ -16,13 +14,11 @@ export const GUARD_FORMS = `{
   const send = async (form, submitter) => {
     const answer = await fetch(form.action, {
       method: 'POST',
-      headers: { accept: '${ADDRESS_ALONE}' },
       body: new URLSearchParams(new FormData(form, submitter)),
-      signal: AbortSignal.timeout(10000),
+      signal: AbortSignal.timeout(20000),
     });
-    const next = answer.headers.get('location');
-    if (next) return location.assign(next);
     const page = new DOMParser().parseFromString(await answer.text(), 'text/html');
+    if (answer.redirected && answer.ok) return location.assign(answer.url);
     form.ariaBusy = null;
     tell((page.querySelector('.problem') ?? page.querySelector('h1')).textContent);
     form.querySelector('[type=password]')?.select();

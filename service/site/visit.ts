@@ -2,7 +2,6 @@ import type { IncomingMessage, ServerResponse } from 'node:http';
 import { readBody } from '../http/bodies';
 import type { Roads } from '../http/roadTable';
 import type { ServiceCore } from '../part';
-import { ADDRESS_ALONE } from './panelForms';
 
 /** One request for a page. */
 export interface Visit {
@@ -33,13 +32,9 @@ export function pageRoads(core: ServiceCore, routes: Routes): Roads {
   return Object.fromEntries(roads);
 }
 
-/**
- * After a change: the page that the browser then shows can be reloaded without harm. A script can't see where a
- * redirect leads.
- */
+/** After a change: the page that the browser then shows can be reloaded without harm. */
 export function answerRedirect(response: ServerResponse, path: string): void {
-  const status = response.req.headers.accept === ADDRESS_ALONE ? 200 : 303;
-  response.writeHead(status, { location: path, 'cache-control': 'no-store' }).end();
+  response.writeHead(303, { location: path, 'cache-control': 'no-store' }).end();
 }
 
 /** By the path alone within the site: cookies hold for the name by which its visitor came. */

@@ -1,5 +1,6 @@
 import { fileURLToPath } from 'node:url';
 import { expect, it } from 'vitest';
+import { Faults } from '@service/faults';
 import { manage } from '@service/manage';
 import { TEST_PASSWORD } from '@service/testing';
 import {
@@ -14,7 +15,9 @@ import { commitInPage } from './harness/storeInPage';
 const picture = fileURLToPath(new URL('../../app/static/icons/logo.svg', import.meta.url));
 
 it('takes feedback, and signs in again on both login pages, also somebody else', async () => {
-  const { page, service, client } = await openDrive(await namedService());
+  const faults = new Faults();
+  const options = { ...(await namedService()), intercept: faults.intercept };
+  const { page, service, client } = await openDrive(options);
   await page.getByRole('button', { name: 'mira' }).click();
   await page.getByRole('menuitem', { name: '帮助与反馈' }).click();
   const feedback = page.frameLocator('iframe');
@@ -50,6 +53,11 @@ it('takes feedback, and signs in again on both login pages, also somebody else',
     await signIn('wrong horse');
     await login.getByText('账号或密码错误').waitFor();
     expect(await accessibilityFaults(page)).toEqual([]);
+    // The service ends once it has taken the form.
+    faults.plan('/callback/', { kind: 'cut' }, Infinity);
+    await signIn(TEST_PASSWORD);
+    await login.getByText('网络连接失败').waitFor();
+    faults.clear();
     await signIn(TEST_PASSWORD);
     if (kind === 'Kesh') await page.getByRole('dialog').waitFor({ state: 'detached' });
   }

@@ -127,8 +127,25 @@ it('says of which pictures it cannot show the original, whatever their names pro
     fill({ service, user }) {
       service.addFile(user.mainFolder, 'cut off.jpg', whole.subarray(0, 2000));
       service.addFile(user.mainFolder, 'tiff.jpg', tiff);
+      service.addFile(user.mainFolder, 'words.jpg', Buffer.from('no picture'));
     },
   });
+  // What is known at once doesn't wait until the whole picture has come a second time.
+  let letCome = () => {};
+  const slowness = new Promise<void>((resolve) => (letCome = resolve));
+  await page.route('**/thumb/**', async (route) => {
+    if (route.request().resourceType() === 'fetch') await slowness;
+    await route.continue();
+  });
+  await open(page, 'words.jpg');
+  await page.getByText('加载图片失败，请下载后查看').waitFor();
+  await page.keyboard.press('Escape');
+  await open(page, 'tiff.jpg');
+  await button(page, '查看原图').click();
+  await page.getByText('加载原图失败').waitFor();
+  await page.keyboard.press('Escape');
+  letCome();
+
   await open(page, 'cut off.jpg');
   await page.getByText('图片不完整，只能显示一部分').waitFor();
   expect(await button(page, '查看原图').count()).toBe(0);

@@ -60,6 +60,10 @@ it('shares with a password; a browser and a second client use the link until it 
   await button(dialog, '发送').click();
   await page.getByText('邮件未寄出').waitFor();
   expect(await accessibilityFaults(page)).toEqual([]);
+  // Told once, though the press on the cross could leave the field first.
+  await dialog.getByLabel('访问密码').fill('ab');
+  await button(dialog, '关闭弹窗').click();
+  await page.getByText('请输入6位数字或字母').waitFor();
   await button(dialog, '关闭弹窗').click();
 
   const browser = await webBrowserForTest(drive);

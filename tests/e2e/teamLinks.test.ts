@@ -56,6 +56,9 @@ it('shares a team folder at two levels, tells who came, and ends the link', asyn
   await expect.poll(() => dialog.getByRole('link').innerText()).toMatch(/ 密码：\w{6}$/);
   expect(await accessibilityFaults(page)).toEqual([]);
   const password = (await dialog.getByRole('link').innerText()).slice(-6);
+  await dialog.getByRole('textbox', { name: '访问密码' }).fill('ab');
+  await button(dialog, '关闭弹窗').click();
+  await page.getByText('密码长度必须为6位').waitFor();
   await button(dialog, '关闭弹窗').click();
 
   await web.reload();

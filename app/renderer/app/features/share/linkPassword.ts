@@ -1,9 +1,9 @@
 import { ref } from 'vue';
-import { inOrder } from '@shared/base/inOrder';
 import { report } from '@shared/base/report';
 import { namespace as shareServices } from '@shared/requests/shareServices';
 import { tellFailure, zvToast } from '@shared/ui';
 import { isSharePassword, randomPassword } from './sharePassword';
+import { wishesInOrder } from './wishesInOrder';
 
 /**
  * The password of a new link while its dialog is open. Each wish waits for the one before it, so
@@ -15,11 +15,11 @@ export function useLinkPassword(shareKey: string, saved: (password: string) => v
   const pwd = ref('');
   /** What the service holds. */
   const oriPwd = ref('');
-  const inTurn = inOrder();
+  const wishes = wishesInOrder(() => oriPwd.value);
   let failures = 0;
 
-  function carryOut(wish: () => Promise<void>): void {
-    inTurn(wish).catch((error) => {
+  function carryOut(password: string, work: () => Promise<void>): void {
+    wishes.carryOut(password, work).catch((error) => {
       failures += 1;
       tellFailure(error);
     });
@@ -31,9 +31,9 @@ export function useLinkPassword(shareKey: string, saved: (password: string) => v
   }
 
   function add(): void {
-    carryOut(async () => {
+    const password = randomPassword();
+    carryOut(password, async () => {
       if (oriPwd.value) return;
-      const password = randomPassword();
       report.hot('sharebox_addpwd');
       await service.createSharePassword({ shareKey, password });
       take((pwd.value = password));
@@ -41,7 +41,7 @@ export function useLinkPassword(shareKey: string, saved: (password: string) => v
   }
 
   function remove(): void {
-    carryOut(async () => {
+    carryOut('', async () => {
       if (!oriPwd.value) return;
       try {
         await service.removeSharePassword({ shareKey });
@@ -56,7 +56,7 @@ export function useLinkPassword(shareKey: string, saved: (password: string) => v
     const password = pwd.value;
     if (!password) return remove();
     if (!isSharePassword(password)) return zvToast.error('请输入6位数字或字母');
-    carryOut(async () => {
+    carryOut(password, async () => {
       if (!oriPwd.value || password === oriPwd.value) return;
       report.hot('sharebox_modpwd');
       await service.modifySharePassword({ shareKey, password });
@@ -65,11 +65,11 @@ export function useLinkPassword(shareKey: string, saved: (password: string) => v
     });
   }
 
-  /** Whether the dialog may close. In place of what can't be a password, the field shows again the one that holds. */
+  /** Whether the dialog may close. In place of what can't be a password, the field shows again the one that will hold. */
   function mayClose(): boolean {
     if (!pwd.value || isSharePassword(pwd.value)) return true;
     commit();
-    pwd.value = oriPwd.value;
+    pwd.value = wishes.expected();
     return false;
   }
 
@@ -77,7 +77,7 @@ export function useLinkPassword(shareKey: string, saved: (password: string) => v
   async function settle(): Promise<boolean> {
     const failuresBefore = failures;
     if (pwd.value !== oriPwd.value) commit();
-    await inTurn(async () => {});
+    await wishes.ended();
     return failures === failuresBefore && pwd.value === oriPwd.value;
   }
 

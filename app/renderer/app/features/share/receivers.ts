@@ -1,9 +1,9 @@
 import { isMailAddress, splitAddresses } from '@kit';
 
-/** Nothing when there is none, or one of them is no address. */
+/** Each once; nothing when there is none, or one of them is no address. */
 export function receiversOf(field: string): string[] | undefined {
   const parts = splitAddresses(field);
-  return parts.length > 0 && parts.every(isMailAddress) ? parts : undefined;
+  return parts.length > 0 && parts.every(isMailAddress) ? [...new Set(parts)] : undefined;
 }
 
 export function withReceiver(field: string, address: string): string {

@@ -90,6 +90,26 @@ it('refuses a short password before the dialog closes, and closes with the one t
   expect([field.element.value, dialog.emitted('close')]).toEqual([drawn, [[]]]);
 });
 
+it('shows again the password that is on its way, or what holds once that was refused', async () => {
+  const password = useLinkPassword('key', () => {});
+  password.add();
+  await flushPromises();
+  const shownAfterMistake = () => {
+    password.pwd.value = 'x';
+    expect(password.mayClose()).toBe(false);
+    return password.pwd.value;
+  };
+  password.pwd.value = 'abc123';
+  password.commit();
+  expect(shownAfterMistake()).toBe('abc123');
+  await flushPromises();
+  isRemovalRefused = true;
+  password.remove();
+  expect(shownAfterMistake()).toBe('');
+  await flushPromises();
+  expect(shownAfterMistake()).toBe('abc123');
+});
+
 it('passes no link on without the password that it could not be given', async () => {
   const password = useLinkPassword('key', () => {});
   slowness = Promise.reject({ ret: 1, msg: 'refused' });
@@ -158,6 +178,8 @@ it.each([
   ['a..b@c.org', undefined],
   ['Anna <a@b.org>, "Berg, Ben" <b@c.org> Cem <c@d.org>', ['a@b.org', 'b@c.org', 'c@d.org']],
   ['"a@b.org","b@c.org"', ['a@b.org', 'b@c.org']],
+  ['"old@b.org" <a@b.org>, "old@c.org"<b@c.org>', ['a@b.org', 'b@c.org']],
+  ['a@b.org;b@c.org;a@b.org', ['a@b.org', 'b@c.org']],
   ['a@b.org  <b@c.org>, c@d.org <c@d.org>', ['a@b.org', 'b@c.org', 'c@d.org']],
 ])('reads the receivers "%s"', (field, receivers) => {
   expect(receiversOf(field)).toEqual(receivers);
@@ -166,6 +188,7 @@ it.each([
 it('puts a picked address in the place of what was typed, once', () => {
   expect(withPicked('a@b.org;wa', 'wang@b.org')).toBe('a@b.org;wang@b.org;');
   expect(withPicked('a@b.org;a', 'a@b.org')).toBe('a@b.org;');
+  expect(withPicked('a@b.org;b@c.org;a@b.org', 'c@d.org')).toBe('a@b.org;b@c.org;c@d.org;');
   expect(withoutReceiver('a@b.org;', 'a@b.org')).toBe('');
 });
 

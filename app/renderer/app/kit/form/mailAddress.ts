@@ -7,8 +7,11 @@ const MAIL_ADDRESS = new RegExp(`^${LOCAL_RUN}(?:\\.${LOCAL_RUN})*@(?:${LABEL}\\
  * whose they are, as in `"Berg, Ben" <ben@example.org>`.
  */
 export function splitAddresses(text: string): string[] {
-  const found = text
-    .replace(/"([^"]*)"/g, (_, quoted: string) => (isMailAddress(quoted) ? ` ${quoted} ` : ' '))
+  return text
+    .replace(/"([^"]*)"(\s*<)?/g, (_, quoted: string, bracket = '') =>
+      // Before another address it is a name.
+      !bracket && isMailAddress(quoted) ? ` ${quoted} ` : ` ${bracket}`,
+    )
     .split(/[;,；，、\n]+/)
     .flatMap((entry) => {
       const parts = Array.from(entry.matchAll(/<([^<>]*)>|[^\s<]+/g));
@@ -16,8 +19,8 @@ export function splitAddresses(text: string): string[] {
       return parts
         .filter(([part, address]) => !hasNames || address !== undefined || isMailAddress(part))
         .map(([part, address = part]) => address.trim());
-    });
-  return [...new Set(found)].filter(Boolean);
+    })
+    .filter(Boolean);
 }
 
 export function isMailAddress(text: string): boolean {

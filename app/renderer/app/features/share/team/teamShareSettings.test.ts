@@ -110,3 +110,16 @@ it.each([
   expect(settings).toMatchObject({ sharePwd: 'k7x2mq', limitVisitCount: '5' });
   expect(mayClose()).toBe(true);
 });
+
+it('undoes no change that is on its way when a field shows again what holds', async () => {
+  const { settings, modifyTeamShare, mayClose } = open({ pass_word: 'k7x2mq' });
+  settings.authLevel = 50;
+  void modifyTeamShare();
+  settings.sharePwd = 'k7';
+  expect(mayClose()).toBe(false);
+  expect(settings).toMatchObject({ authLevel: 50, sharePwd: 'k7x2mq' });
+  await answerNext({ zyvo_share_auth_info: { pass_word: 'other1' } });
+  settings.sharePwd = 'k7';
+  mayClose();
+  expect(settings).toMatchObject({ authLevel: 50, sharePwd: 'other1' });
+});

@@ -1,9 +1,9 @@
 import { reactive, ref } from 'vue';
 import type { ShareItem, ZyvoShareModifyMsgRsp } from '@protocol';
-import { inOrder } from '@shared/base/inOrder';
 import type { ShareService, ShareSettings } from '@shared/requests/shareService';
 import { tellFailure, zvToast } from '@shared/ui';
 import { PASSWORD_LENGTH, randomPassword } from '../sharePassword';
+import { wishesInOrder } from '../wishesInOrder';
 import { ShareAuthLevel } from './shareAuthLevel';
 
 /**
@@ -26,7 +26,7 @@ export function useTeamShareSettings(
   const settings = reactive(fieldsOf(saved));
   /** What visitors have to give now, whatever stands in the field. */
   const acceptedPassword = ref(settings.sharePwd);
-  const inTurn = inOrder();
+  const { carryOut, expected, ended } = wishesInOrder(() => saved);
   let isOver = false;
 
   function enablePassword(isEnabled: boolean): void {
@@ -43,7 +43,7 @@ export function useTeamShareSettings(
   /** Resolves once all changes have ended. */
   function modifyTeamShare(): Promise<void> {
     const wanted = checked();
-    return inTurn(async () => wanted && modify(wanted));
+    return wanted ? carryOut(wanted, () => modify(wanted)) : ended();
   }
 
   async function modify(wanted: ShareSettings): Promise<void> {
@@ -67,15 +67,15 @@ export function useTeamShareSettings(
 
   /** Whether the field's password holds, once all changes have ended; one that doesn't is tried again. */
   async function settle(): Promise<boolean> {
-    await inTurn(async () => {});
+    await ended();
     if (chosen().password !== acceptedPassword.value) await modifyTeamShare();
     return chosen().password === acceptedPassword.value;
   }
 
-  /** Whether the dialog may close. In place of what can't hold, its fields show again what does. */
+  /** Whether the dialog may close. In place of what can't hold, its fields show again what will. */
   function mayClose(): boolean {
     if (checked()) return true;
-    Object.assign(settings, fieldsOf(saved));
+    Object.assign(settings, fieldsOf(expected()));
     return false;
   }
 
