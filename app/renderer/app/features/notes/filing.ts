@@ -2,15 +2,8 @@ import { announce } from '@core/changes';
 import { driveSpace } from '@shared/spaces';
 import { inSameEvent, zvConfirm, zvToast } from '@shared/ui';
 import { nameGroupOf, recount } from './counts';
-import { loadNotes, switchGroup } from './listing';
-import {
-  ALL_NOTES,
-  noteService,
-  showFailure,
-  UNGROUPED,
-  type NoteGroup,
-  type NoteState,
-} from './noteState';
+import { loadNotes, showRefusal, switchGroup } from './listing';
+import { ALL_NOTES, noteService, UNGROUPED, type NoteGroup, type NoteState } from './noteState';
 import { discard, forget, isWrittenOn, removeLocalNote } from './opening';
 import type { OwnNote } from './ownNote';
 import { saveOnRequest, unsavedNotes } from './saving';
@@ -44,7 +37,7 @@ async function removeWhole(
     ...question,
     msg: '最后的修改无法保存，仍要删除吗？',
     desc: '"最近删除"中将只有上次保存的内容',
-    ok: () => remove().catch(showFailure),
+    ok: () => remove().catch(showRefusal(state)),
   });
 }
 

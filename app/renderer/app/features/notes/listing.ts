@@ -38,11 +38,18 @@ export async function renewNotes(state: NoteState, keepsOpen?: boolean): Promise
   await loadNotes(state, true);
 }
 
+/** For a group's change: another machine may have made, renamed or deleted groups. */
+export const showRefusal = (state: NoteState) => (failure: unknown) => {
+  showFailure(failure);
+  void renewNotes(state, true);
+};
+
 /** Lists the current group anew and opens its first note, unless the user is at another by then. */
-export async function loadNotes(state: NoteState, keepsOpen = state.isFromOtherMod): Promise<void> {
+export async function loadNotes(state: NoteState, isUnasked = false): Promise<void> {
+  const keepsOpen = isUnasked || state.isFromOtherMod;
   const { opening } = state.turns;
   const place = state.noteList.indexOf(state.curEditNoteNode!);
-  const notes = await fetchPage(state, 0, keepsOpen ? state.noteList.length : 0);
+  const notes = await fetchPage(state, 0, keepsOpen ? state.noteList.length : 0, isUnasked);
   if (!notes) return;
   const isRecycled = state.curGroupId === DELETED_NOTES.group_id;
   const open = state.curEditNoteNode;
@@ -113,6 +120,7 @@ async function fetchPage(
   state: NoteState,
   start: number,
   atLeast = 0,
+  isUnasked = false,
 ): Promise<OwnNote[] | undefined> {
   const isLatest = takeTurn(state, 'list');
   const { listChanges } = state;
@@ -122,7 +130,7 @@ async function fetchPage(
     const { items, isLast } = await askService(state.curGroupId, start, atLeast);
     if (!isLatest()) return undefined;
     if (listChanges !== state.listChanges) {
-      return await fetchPage(state, start && state.noteList.length, atLeast);
+      return await fetchPage(state, start && state.noteList.length, atLeast, isUnasked);
     }
     state.isLoading = false;
     state.loadDone = isLast;
@@ -131,8 +139,7 @@ async function fetchPage(
     if (!isLatest()) return undefined;
     state.isLoading = false;
     state.loadFailed = true;
-    const staysOnShow = atLeast > 0;
-    if (!staysOnShow) showFailure(failure);
+    if (!isUnasked) showFailure(failure);
     return undefined;
   }
 }

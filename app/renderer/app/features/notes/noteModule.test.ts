@@ -333,6 +333,29 @@ it.each([
   },
 );
 
+it('no longer shows a group that was deleted elsewhere, once deleting it without its last text has failed', async () => {
+  await start(['a']);
+  service.add('b', 2, 101);
+  void store.dispatch('zvnote/switchGroup', 101);
+  await settle();
+  service.isFull = true;
+  type('b, and more');
+  void store.dispatch('zvnote/removeGroup', state().groupList[1]!);
+  await settle();
+  service.groups = [1];
+  void agree();
+  await settle();
+  expect(state().groupList.map(({ group_id }) => group_id)).toEqual([1]);
+});
+
+it('says once why a group could not be changed, though its empty list fails to come anew, too', async () => {
+  await start([]);
+  service.failureRate = 1;
+  void store.dispatch('zvnote/renameGroup', { group: state().groupList[1]!, name: 'b' });
+  await settle();
+  expect(zvToast.error).toHaveBeenCalledOnce();
+});
+
 it('goes on to the next note when one in the list was deleted elsewhere', async () => {
   await start(['a', 'b', 'c']);
   const [first, second] = state().noteList;

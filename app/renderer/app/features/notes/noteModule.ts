@@ -6,8 +6,15 @@ import { showWhile, zvContextmenu, zvToast } from '@shared/ui';
 import { outlastOutage } from '@transfer/tasks';
 import { currentGroup, loadNoteGroup, shelves } from './counts';
 import * as filing from './filing';
-import { createNote, loadMoreNotes, renewNotes, switchGroup, topNote } from './listing';
-import { DELETED_NOTES, noteState, showFailure, type NoteGroup, type NoteState } from './noteState';
+import {
+  createNote,
+  loadMoreNotes,
+  renewNotes,
+  showRefusal,
+  switchGroup,
+  topNote,
+} from './listing';
+import { DELETED_NOTES, noteState, showFailure, type NoteGroup } from './noteState';
 import type { OwnNote } from './ownNote';
 import { openNote, removeLocalNote } from './opening';
 import { editNote, saveAll, saveOnRequest, type NoteEdit } from './saving';
@@ -16,12 +23,6 @@ const menuItems = [
   { name: '刷新', method: 'refresh' },
   { name: '新建笔记', method: 'createNote' },
 ];
-
-/** Another machine may have made, renamed or deleted groups. */
-const showRefusal = (state: NoteState) => (failure: unknown) => {
-  showFailure(failure);
-  void renewNotes(state, true);
-};
 
 /**
  * The notes, their groups and their saving. An editor is given an `OwnNote` and shows its content,

@@ -23,7 +23,7 @@ export function goOnAfter(
   isWithinPaused = false,
 ): void {
   for (const task of tasks) {
-    const isHeldUp = task.isFail() && task.getErrorInfo().ret === code;
+    const isHeldUp = hasFailedBy(code, task);
     if (isOffline(task)) {
       if (isHeldUp) task.changeState(TaskState.IDLE);
       continue;
@@ -32,6 +32,17 @@ export function goOnAfter(
     if (isHeldUp && isWithinPaused) task.pause();
     if (!task.isFinish()) goOnAfter(code, task.getSubTasks(), isWithinPaused || task.isPause());
   }
+}
+
+/** This reason holds it up, or something in it, however deep. */
+export function isHeldUpBy(code: RefusalCode, task: AnyTask): boolean {
+  if (hasFailedBy(code, task)) return true;
+  if (isOffline(task) || !hasFailures(task)) return false;
+  return task.getSubTasks().some((child) => isHeldUpBy(code, child));
+}
+
+function hasFailedBy(code: RefusalCode, task: AnyTask): boolean {
+  return task.isFail() && task.getErrorInfo().ret === code;
 }
 
 /** It was refused for lack of space in the drive or the team that is shown. */

@@ -257,6 +257,8 @@ it('goes on with what the frozen owner of a group has held up once the service t
   };
   store.commit('manager/addTasks', [tasks.download]);
   await expect.poll(() => tasks.download.isFail()).toBe(true);
+  // For lack of space, which no mark tells of.
+  await addRefused(5, 'sharedir', 'full');
   const wentOn: string[] = [];
   for (const [name, task] of Object.entries(tasks)) {
     task.setErrorInfo({ ret: resultCodes.ownerRestricted, msg: '' });

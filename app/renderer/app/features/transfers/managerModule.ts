@@ -24,7 +24,7 @@ import { taskRecorder } from '@transfer/records';
 import { TaskQueueState, TaskState, type zvTask, type zvTaskQueue } from '@transfer/tasks';
 import { endPreUploads, BelongTask, zvUploader } from '@transfer/upload';
 import { loadCloudConfig, type Privileges } from '../account/vip';
-import { goOnAfter, hasFailures, lacksSpace, spaceLeft, wouldFit } from './failures';
+import { goOnAfter, isHeldUpBy, lacksSpace, spaceLeft, wouldFit } from './failures';
 import {
   groupFolderOf,
   isOffline,
@@ -352,12 +352,13 @@ function resumeHeldUp(): void {
 async function resumeInGroups(): Promise<void> {
   const { taskRootNode } = store.state.manager!;
   const drive = diskServices('PERSON');
-  const failed = taskRootNode.getAllTasks().filter(hasFailures);
-  for (const folder of new Set(failed.map(groupFolderOf))) {
+  const { ownerRestricted } = resultCodes;
+  const heldUp = taskRootNode.getAllTasks().filter((task) => isHeldUpBy(ownerRestricted, task));
+  for (const folder of new Set(heldUp.map(groupFolderOf))) {
     const mark = folder && (await drive.fetchChangeMark(folder).catch(() => undefined));
     if (!mark) continue;
     const tasks = taskRootNode.getAllTasks().filter((task) => groupFolderOf(task) === folder);
-    goOnAfter(resultCodes.ownerRestricted, tasks);
+    goOnAfter(ownerRestricted, tasks);
   }
 }
 

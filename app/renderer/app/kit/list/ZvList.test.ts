@@ -1,7 +1,7 @@
 // @vitest-environment happy-dom
 import { DOMWrapper, flushPromises, enableAutoUnmount, mount } from '@vue/test-utils';
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
-import { h, KeepAlive, nextTick, ref, shallowRef } from 'vue';
+import { h, KeepAlive, nextTick, reactive, ref, shallowRef } from 'vue';
 import { FileNode } from '@shared/model/fileNode';
 import { kitPlugin } from '../plugin';
 import { awaitsAll } from '../selection/nodeSelection';
@@ -75,6 +75,18 @@ it('takes a click for the item that was pressed, though the list has come anew m
     await row.get(part).trigger('click', { detail: 1 });
     expect(selected()).toContain(place + 1);
   }
+});
+
+it('closes the menu of a column by Esc, and gives the keyboard back to that column', async () => {
+  const column = { text: '类型', name: 'type', filterable: true, filterItems: [{ text: '图片' }] };
+  await list.setProps({ listHeader: reactive({ items: [column] }) });
+  const caption = list.get<HTMLElement>('.type > button');
+  await caption.trigger('click');
+  const entry = list.get<HTMLElement>('[role=menuitemradio]');
+  entry.element.focus();
+  await entry.trigger('keydown', { key: 'Escape' });
+  expect(list.find('[role=menuitemradio]').exists()).toBe(false);
+  expect(document.activeElement).toBe(caption.element);
 });
 
 it('asks for the next page when all that was listed has gone', async () => {

@@ -1,6 +1,5 @@
 import type { FileItem } from '@protocol';
 import type { FileNode } from '@shared/model/fileNode';
-import { keepNamed } from '@shared/base/keepNamed';
 import { unasked } from '@shared/requests/asked';
 import { choose } from '@shared/requests/choose';
 import { namespace as diskServices } from '@shared/requests/diskServices';
@@ -76,19 +75,14 @@ export const groupActions = {
   },
 };
 
-/** Only the latest listing counts. A name that is being typed stays in its field. */
+/** Only the latest listing counts. */
 async function loadGroups({ state }: Context, isAsked = true): Promise<void> {
   const listing = ++latestListing;
   state.groupListStatus = 'loading';
   try {
     const { groups = [] } = await unasked(() => service().fetchPhotoGroups());
     if (listing !== latestListing) return;
-    const edited = state.groupList.find(({ editing }) => editing)?.group_id;
-    const listed = groups.map((group) => ({
-      ...toPicGroup(group),
-      editing: group.group_id === edited,
-    }));
-    state.groupList = keepNamed(listed, state.groupList, edited);
+    state.groupList = groups.map(toPicGroup);
     state.groupListStatus = 'loaded';
     const open = state.groupList.find(({ group_id }) => group_id === state.curGroup?.group_id);
     if (open) state.curGroup = open;

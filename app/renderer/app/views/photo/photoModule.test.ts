@@ -149,7 +149,7 @@ it('leaves a name in its field when the group before it has been made or refused
   expect(asked.filter(({ name }) => name === 'LibCreatePicGroup')).toHaveLength(2);
 });
 
-it('keeps the field of a group that another machine deletes while its name is typed', async () => {
+it('keeps a group that another machine deletes while its name is typed, but no longer', async () => {
   const listed = store.dispatch('photo/switchTab', 'groupList');
   asked[0]!.answer(listOf('Rest', 'Sea', 'Hill'));
   await listed;
@@ -161,5 +161,8 @@ it('keeps the field of a group that another machine deletes while its name is ty
     .findLast(({ name }) => name === 'LibGetPicGroup')!
     .answer({ groups: [{ group_id: 1, group_name: 'Rest' }] });
   await flushPromises();
-  expect([names(), document.activeElement === field]).toEqual([['Rest', 'Sea'], true]);
+  const shown = () => tiles.findAll('[data-group]').map((tile) => tile.attributes('title'));
+  expect([shown(), document.activeElement === field]).toEqual([['Rest'], true]);
+  await tiles.get('input').trigger('keydown', { key: 'Escape' });
+  expect([shown(), tiles.find('input').exists()]).toEqual([['Rest'], false]);
 });

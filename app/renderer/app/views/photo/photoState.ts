@@ -7,8 +7,6 @@ export interface PicGroup extends ListedGroup {
   group_id: number;
   group_name: string;
   total_count: number;
-  /** Its name is being typed on its tile. */
-  editing: boolean;
 }
 
 export interface PhotoState extends ViewState {
@@ -54,7 +52,7 @@ export function photoState(): PhotoState {
 }
 
 export function toPicGroup(listed: ListedGroup): PicGroup {
-  return { group_id: 0, group_name: '', total_count: 0, ...listed, editing: false };
+  return { group_id: 0, group_name: '', total_count: 0, ...listed };
 }
 
 /** Empty for a group without a cover. */
