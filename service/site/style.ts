@@ -73,6 +73,7 @@ details form { text-align: left }
 .foot { margin-top: auto }
 .block { margin-top: 20px }
 .tabs { gap: 24px }
+.tabs + form { margin-top: 20px }
 .tabs a { color: #626b79 }
 .tabs [aria-current] { color: #1d2129; font-weight: 600; text-decoration: underline 2px #245eeb;
   text-underline-offset: 8px }
