@@ -1,3 +1,5 @@
+import { textFont } from './textFont';
+
 const LINE_HEIGHT = 20;
 
 /**
@@ -14,7 +16,7 @@ export function watermarkTile(text: string, color: string): string {
   });
   const picture = `<svg xmlns="http://www.w3.org/2000/svg" width="260" height="180">
     <g transform="rotate(-24 130 90)" text-anchor="middle"
-      font-family="system-ui, sans-serif" font-size="15" fill="${color}">${lines.join('')}</g>
+      font-family="${textFont}" font-size="15" fill="${color}">${lines.join('')}</g>
   </svg>`;
   return `data:image/svg+xml,${encodeURIComponent(picture).replaceAll("'", '%27')}`;
 }

@@ -46,7 +46,7 @@ export const cleanUpRoutes: Routes = {
       ${recycleBinBox(member, drive, searchParams.has('ask'))}
       <form class="block" method="post" action="?order=${order}">
         <div class="row apart">
-          <nav class="row tabs">${tab('largest', '最大的文件')} ${tab('oldest', '最久的文件')}</nav>
+          <nav class="row tabs">${tab('largest', '最大的文件')} ${tab('oldest', '最早的文件')}</nav>
           ${rows.length > 0 ? html`<button id="delete" class="primary">删除所选</button>` : ''}
         </div>
         ${fileTable(rows)}

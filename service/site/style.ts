@@ -48,6 +48,7 @@ ${commonStyle}
   line-height: 48px; text-align: center }
 .greeting { display: grid; justify-items: center; gap: 4px; padding: 8px 0; text-align: center;
   text-wrap: balance }
+.greeting > img { margin-bottom: 8px }
 .greeting a { white-space: nowrap }
 .greeting .box { width: 100% }
 .mark.alert { background: #fdecec; color: #c9353a }
@@ -72,6 +73,7 @@ details form { text-align: left }
 .foot { margin-top: auto }
 .block { margin-top: 20px }
 .tabs { gap: 24px }
+.tabs + form { margin-top: 20px }
 .tabs a { color: #626b79 }
 .tabs [aria-current] { color: #1d2129; font-weight: 600; text-decoration: underline 2px #245eeb;
   text-underline-offset: 8px }
@@ -131,7 +133,7 @@ table { border-collapse: collapse }
 @media (max-width: 600px) {
   .brand + main { margin-bottom: 24px; padding: 20px 16px }
   .brand + main :is(button, .button, .field > *) { min-height: 44px }
-  .brand + main .field > * { font-size: 16px }
+  .brand + main .field > :is(input, textarea, select) { font-size: 16px }
   .files thead { display: none }
   .files, .files tbody { display: block }
   .files tr { display: grid; grid-template: auto auto / auto 1fr auto; align-items: center;

@@ -8,6 +8,7 @@ import {
   desktopForTest,
   namedService,
   openDrive,
+  pressInFrame,
   recordingBrowser,
 } from './harness';
 import { commitInPage } from './harness/storeInPage';
@@ -22,7 +23,7 @@ it('takes feedback, and signs in again on both login pages, also somebody else',
   await page.getByRole('menuitem', { name: '帮助与反馈' }).click();
   const feedback = page.frameLocator('iframe');
   const submit = feedback.getByRole('button', { name: '提交' });
-  await submit.click();
+  await pressInFrame(submit);
   await feedback.getByText('请填写问题或建议').waitFor();
   await feedback.getByLabel('问题或建议').fill('上传很快');
   // The service ends while it takes the form.
@@ -47,7 +48,7 @@ it('takes feedback, and signs in again on both login pages, also somebody else',
     const login = page.frameLocator('iframe:visible');
     const signIn = async (password: string) => {
       await login.getByLabel('密码').fill(password);
-      await login.getByRole('button').click();
+      await pressInFrame(login.getByRole('button'));
     };
     await login.getByLabel(`${kind}账号`).fill('mira');
     await signIn('wrong horse');

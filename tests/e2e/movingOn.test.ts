@@ -73,10 +73,11 @@ it('does what was asked for where it was asked for, and leaves a user who has mo
 
 it('leaves the keyboard where the user has put it since, when a name is refused late', async () => {
   const faults = new Faults();
-  const { page, user } = await openDrive({
+  const { page, service, user } = await openDrive({
     intercept: faults.intercept,
     fill: (desktop) => fillDrive(desktop, { 'Work/plan.txt': 'x', 'a.pdf': 'a' }),
   });
+  const { folders } = service.store;
   await itemNamed(page, 'Work').waitFor();
   const rename = (name: string) => renameTo(page, 'Work', name);
   const create = (name: string) => createFolder(page, name);
@@ -99,9 +100,10 @@ it('leaves the keyboard where the user has put it since, when a name is refused 
   ] as const;
   for (const [index, [command, give, goOn, field]] of cases.entries()) {
     const name = `from another machine ${index}`;
-    await user.command('DiskDirCreate', { pdir_key: user.mainFolder, dir_name: name });
     const letGo = faults.hold(command);
     await give(name);
+    // Only now: a window that has listed it refuses the name at once.
+    folders.add(folders.byKey(user.mainFolder)!, name);
     const refusal = page.getByText('已存在同名文件夹').first();
     const isTold = refusal.waitFor();
     await goOn();

@@ -97,6 +97,7 @@ async function menus(page: Page, take: Camera): Promise<void> {
   await switchTo(page, longNames.team);
   await button(page, longNames.person).click();
   await take(page, 'account-team');
+  await page.keyboard.press('Escape');
   await endTeamPlans(page, 3);
   await take(page, 'account-team-expired');
   await button(page, '返回个人云盘').click();

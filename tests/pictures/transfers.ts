@@ -89,6 +89,7 @@ async function walkList(page: Page, take: Camera): Promise<void> {
   await take(page, 'transfers-folder');
   await button('全部任务').click();
   await button('暂停全部').click();
+  await page.getByText('项任务已暂停').waitFor();
   await taskRow(page, '合同扫描件').click({ button: 'right' });
   await take(page, 'transfers-paused');
   await page.keyboard.press('Escape');

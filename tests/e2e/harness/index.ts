@@ -21,7 +21,7 @@ export { startLoopbackProxy, type LoopbackProxy } from './loopbackProxy';
 export { namedService, recordingBrowser, webWindow } from './webPages';
 export type { ClientOptions, ClientWindows } from './preparedClient';
 export { reachesService } from './reachesService';
-export { signIn, signInAgain } from './signIn';
+export { pressInFrame, signIn, signInAgain } from './signIn';
 export { readClientLog, type TestClient } from './testClient';
 export { startWebBrowser } from './webBrowser';
 export { startDesktop, type TestDesktop } from './testDesktop';

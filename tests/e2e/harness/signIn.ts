@@ -1,4 +1,4 @@
-import type { Page } from 'playwright-core';
+import type { Locator, Page } from 'playwright-core';
 import { TEST_PASSWORD } from '@service/testing';
 import type { ClientWindows } from './preparedClient';
 
@@ -19,13 +19,16 @@ export async function signInAgain(page: Page, other?: string): Promise<void> {
   if (other) await login.getByLabel('Kesh账号').fill(other);
   await login.getByLabel('密码').fill(TEST_PASSWORD);
   await panel.getByText('下次自动登录').click();
-  const button = login.getByRole('button', { name: '登录' });
-  await button.evaluate(isPainted);
-  await button.click();
+  await pressInFrame(login.getByRole('button', { name: '登录' }));
 }
 
 /** The browser gives a page no press before its first paint: nobody can have seen what they press. */
-const isPainted = () =>
-  new Promise<void>((resolve) => {
-    new PerformanceObserver(() => resolve()).observe({ type: 'paint', buffered: true });
-  });
+export async function pressInFrame(button: Locator): Promise<void> {
+  await button.evaluate(
+    () =>
+      new Promise<void>((resolve) => {
+        new PerformanceObserver(() => resolve()).observe({ type: 'paint', buffered: true });
+      }),
+  );
+  await button.click();
+}

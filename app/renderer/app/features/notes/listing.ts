@@ -38,7 +38,7 @@ export async function renewNotes(state: NoteState, keepsOpen?: boolean): Promise
   await loadNotes(state, true);
 }
 
-/** For a group's change: another machine may have made, renamed or deleted groups. */
+/** For a change of notes or their groups: another machine may have changed them, too. */
 export const showRefusal = (state: NoteState) => (failure: unknown) => {
   showFailure(failure);
   void renewNotes(state, true);

@@ -21,6 +21,7 @@ const NEVER_SEEN = 0;
 export class ModelService {
   readonly notes = new Map<string, StoredNote>();
   groups = [1, 101];
+  readonly groupNames = new Map<number, string>();
   failureRate = 0;
   /** Whether texts arrive, but no word of that comes back. */
   losesAnswers = false;
@@ -43,6 +44,7 @@ export class ModelService {
       this.slowly(() => ({
         group_items: this.groups.map((group_id) => ({
           group_id,
+          group_name: this.groupNames.get(group_id),
           note_count: this.items((note) => isLiveIn(note, group_id)).length,
         })),
       })),

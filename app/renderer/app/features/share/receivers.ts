@@ -12,9 +12,7 @@ export function withReceiver(field: string, address: string): string {
 }
 
 export function withoutReceiver(field: string, address: string): string {
-  const parts = splitAddresses(field);
-  const place = parts.indexOf(address);
-  return fieldOf(place < 0 ? parts : parts.toSpliced(place, 1));
+  return fieldOf(splitAddresses(field).filter((each) => each !== address));
 }
 
 /** The address takes the place of what is being typed. */

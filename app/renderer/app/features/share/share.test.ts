@@ -189,7 +189,7 @@ it('puts a picked address in the place of what was typed, once', () => {
   expect(withPicked('a@b.org;wa', 'wang@b.org')).toBe('a@b.org;wang@b.org;');
   expect(withPicked('a@b.org;a', 'a@b.org')).toBe('a@b.org;');
   expect(withPicked('a@b.org;b@c.org;a@b.org', 'c@d.org')).toBe('a@b.org;b@c.org;c@d.org;');
-  expect(withoutReceiver('a@b.org;', 'a@b.org')).toBe('');
+  expect(withoutReceiver('a@b.org <a@b.org>', 'a@b.org')).toBe('');
 });
 
 it('names several items in the mail and on the pages that pass a link on', () => {

@@ -70,10 +70,13 @@ it('closes by Escape also after a press on what is no entry, but first gives up 
   expect([page.emitted('update:modelValue'), hear.mock.calls.length]).toEqual([[[false]], 2]);
 });
 
-it('closes when the space goes for which it was opened', async () => {
+it.each([
+  ['the space goes for which it was opened', 'team', true],
+  ['its button is hidden', 'person', false],
+] as const)('closes when %s', async (_case, mode, isShown) => {
   const props = { text: '新建', icon: 'add', modelValue: true };
   const page = mount(ZvDropButton, { props, global });
-  store.commit('control/switchDiskMode', 'team');
-  await nextTick();
+  store.commit('control/switchDiskMode', mode);
+  await page.setProps({ isShown });
   expect(page.emitted('update:modelValue')).toEqual([[false]]);
 });

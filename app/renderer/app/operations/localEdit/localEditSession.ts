@@ -178,8 +178,9 @@ export class LocalEditSession {
     const refuge = isElsewhere && (await findRefuge(moved ?? this.space).catch(() => undefined));
     if (this.upload !== task || !task.isFail()) return;
     const key = refuge && refuge.place.pdir_key;
+    const isNewPlace = moved || key !== task.getFileNode().getPdirKey();
     const file_id = moved && this.document.getId();
-    if (key && key !== task.getFileNode().getPdirKey()) await this.moveTo(refuge, file_id);
+    if (key && isNewPlace) await this.moveTo(refuge, file_id);
     else this.retry(task, state);
   }
 

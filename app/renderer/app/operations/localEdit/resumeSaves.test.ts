@@ -104,11 +104,12 @@ it('lists no upload as unfinished whose snapshot went when it arrived', async ()
 });
 
 it.each([
-  ['into the safebox', 'disk', resultCodes.safeTokenEnded, 'safebox', 'box'],
-  ['out of the safebox', 'safebox', resultCodes.otherSpace, 'disk', 'main'],
+  ['into the safebox', 'disk', resultCodes.safeTokenEnded, 'safebox', 'box', 'former'],
+  ['into the safebox', 'disk', resultCodes.safeTokenEnded, 'safebox', 'box', 'box'],
+  ['out of the safebox', 'safebox', resultCodes.otherSpace, 'disk', 'main', 'former'],
 ])(
-  'sends a save after its document that has gone %s, though a crash came before the new upload',
-  async (_where, before, ret, now, top) => {
+  'sends a save after its document that has gone %s, though a crash came before the new upload (%#)',
+  async (_where, before, ret, now, top, sentTo) => {
     const [path, snapshot] = [`/edits/${now}/letter.txt`, `/edits/backup/${now}/letter.txt`];
     startTestWindow({
       'download.setTotalCallback': () => {},
@@ -143,7 +144,7 @@ it.each([
       _raw_file: { path: snapshot },
     };
     const refused = { saveState_: 'error', errorInfo_: { ret } };
-    const record = { fileNode_: node, destDirNode_: { _id: 'former' }, ...refused };
+    const record = { fileNode_: node, destDirNode_: { _id: sentTo }, ...refused };
     store.commit('manager/addTasks', [(await inSteps(restoreUpload(record))) as UploadTask]);
     const sent: unknown[] = [];
     zvUploader.config({

@@ -25,6 +25,7 @@ const gone = new Set<string>();
 let isCutOff = false;
 /** So many milliseconds takes a listing. */
 let delay: number;
+let letterSize = 1;
 
 let main: FakeBridge;
 let store: WindowStore;
@@ -38,13 +39,17 @@ beforeEach(async () => {
   main = fakeBridge({
     'sdk.disk.fetchDirFileBatchList': async (key: string) => {
       if (isCutOff) throw { ret: -1, msg: 'no network' };
+      const file_size = letterSize;
       if (delay) await new Promise((resolve) => setTimeout(resolve, delay));
       if (gone.has(key)) throw { ret: 1019, msg: 'gone' };
       return {
         dir_list: [
           {
             dir_list: drive[key]!.filter((name) => drive[name]).map((key) => folder(key)),
-            file_list: drive[key]!.filter((name) => !drive[name]).map(file),
+            file_list: drive[key]!.filter((name) => !drive[name]).map((name) => ({
+              ...file(name),
+              file_size,
+            })),
             finish_flag: 1,
           },
         ],
@@ -151,6 +156,20 @@ it('lists a folder anew in which an upload takes the name of a file that is gone
   const fileInfo = { file_id: 'other', filename: 'letter.txt' };
   await store.dispatch('disk/insertFileNode', { fileInfo, destDirKey: 'top' });
   await vi.waitFor(() => expect(names()).toEqual(['work', 'home', 'other']));
+});
+
+it('shows what a save has made of a file, though the list was on its way', async () => {
+  await open();
+  vi.useFakeTimers();
+  onTestFinished(() => void vi.useRealTimers());
+  onTestFinished(() => void (letterSize = 1));
+  delay = 100;
+  void store.dispatch('disk/refresh');
+  letterSize = 2;
+  const fileInfo = { ...file('letter.txt'), file_size: 2, file_version: 2 };
+  void store.dispatch('disk/insertFileNode', { fileInfo, destDirKey: 'top' });
+  await vi.advanceTimersByTimeAsync(5000);
+  expect(shown().getKid('letter.txt')!.getSize()).toBe(2);
 });
 
 it('keeps the items of a folder that has changed until its new list is there', async () => {

@@ -286,6 +286,9 @@ export function folderView<Own extends object>(options: FolderViewOptions<Folder
         const node = new FileNode(fileInfo);
         const replaced = curNode.getKid(node.getId());
         if (node.isImage() || node.isVideo()) return relistSoon(context, destDirKey);
+        // A list that is on its way may tell of the former content.
+        const hasFormer = 'file_version' in fileInfo && fileInfo.file_version! > 1;
+        if (hasFormer && listing(context.state).loading) relistSoon(context, destDirKey);
         if (replaced) return replaced.update(node);
         // No two have one name: somebody has deleted, moved or renamed the other.
         if (curNode.hasNamesake(node)) relistSoon(context, destDirKey);

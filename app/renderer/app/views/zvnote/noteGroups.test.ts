@@ -15,6 +15,10 @@ let made: (() => void)[];
 let service: ModelService;
 let said: unknown[];
 
+afterEach(() => {
+  store.unregisterModule('zvnote');
+  store.unregisterModule('nav');
+});
 enableAutoUnmount(afterEach);
 beforeEach(() => {
   made = [];
@@ -26,10 +30,13 @@ beforeEach(() => {
     'sdk.note.addNoteGroup': (group_name: string) =>
       new Promise((resolve) => {
         const group_id = 200 + made.length;
-        made.push(() => resolve({ group_item: { group_id, group_name } }));
+        made.push(() => {
+          service.groups = [...service.groups, group_id];
+          service.groupNames.set(group_id, group_name);
+          resolve({ group_item: { group_id, group_name } });
+        });
       }),
   });
-  if (store.hasModule('zvnote')) return;
   store.registerModule('zvnote', noteModule);
   store.registerModule('nav', { state: { curModAlias: 'zvnote' } } as never);
 });

@@ -6,17 +6,18 @@ type Undo = () => void;
 /** A hand that is on its way when a question comes has arrived by then. */
 const TIME_TO_SEE = 700;
 
-/** What is on the screen and wants an answer. */
-const questions = new Set<Element>();
+/** What is on the screen and wants an answer: elements, and open menus. */
+const questions = new Set<object>();
 
 /** What comes by itself covers no question but `own` and `below`, and takes the keyboard from nobody who writes. */
 export function isUserFree(own?: Element, below?: Element): boolean {
-  const isCovered = (each: Element) => each !== own && !(below && each.contains(below));
+  const isBelow = (each: object) => below && each instanceof Element && each.contains(below);
+  const isCovered = (each: object) => each !== own && !isBelow(each);
   return !isWriting() && ![...questions].some(isCovered);
 }
 
 /** Until it is taken back, nothing else comes by itself. */
-export function holdQuestion(question: Element): Undo {
+export function holdQuestion(question: object): Undo {
   questions.add(question);
   return () => {
     questions.delete(question);

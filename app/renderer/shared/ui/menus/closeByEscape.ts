@@ -1,4 +1,5 @@
 import { watch } from 'vue';
+import { holdQuestion } from '../dialogs/comeByItself';
 import { TEXTS } from '../dialogs/isInUserEvent';
 import { topLayer } from '../dialogs/topLayer';
 
@@ -10,11 +11,18 @@ interface OpenMenu {
 
 const menus = new Set<OpenMenu>();
 
-/** Until it is taken back, Esc closes this menu wherever the keyboard is, and means nothing else. */
+/**
+ * Until it is taken back, Esc closes this menu wherever the keyboard is, and means nothing else. What comes by itself
+ * waits meanwhile: it would lie below the menu.
+ */
 export function closeByEscape(close: () => void): () => void {
   const menu = { layer: topLayer(), close };
   menus.add(menu);
-  return () => menus.delete(menu);
+  const release = holdQuestion(menu);
+  return () => {
+    menus.delete(menu);
+    release();
+  };
 }
 
 /** The same for a menu of a component. */

@@ -1,5 +1,6 @@
 // @vitest-environment happy-dom
 import { afterEach, expect, it, vi } from 'vitest';
+import { zvConfirm } from '../dialogs';
 import { zvContextmenu } from './index';
 import { placeMenu } from './menuPlace';
 
@@ -24,6 +25,15 @@ it('keeps one menu and tells each caller once that its menu is gone', () => {
   zvContextmenu.hide();
   expect(texts()).toEqual([]);
   expect(hides.map((each) => each.mock.calls.length)).toEqual([1, 1]);
+});
+
+it('lets nothing come over it that nobody has just asked for', async () => {
+  const questions = () => document.querySelectorAll('[role=dialog]').length;
+  zvContextmenu.show({ items: [entry('删除')], position: { x: 0, y: 0 } });
+  zvConfirm.info({ msg: 'late' });
+  expect(questions()).toBe(0);
+  zvContextmenu.hide();
+  await vi.waitFor(() => expect(questions()).toBe(1));
 });
 
 it('closes when the window changes size, as its item moves away', () => {
