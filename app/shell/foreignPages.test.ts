@@ -262,7 +262,11 @@ test('a page that could not be fetched says so, in a window and a frame, and can
   await window.evaluate(`document.body.insertAdjacentHTML('beforeend',
     '<iframe src="${stranger}/late"></iframe>')`);
   const frame = page.frameLocator('iframe');
-  await frame.getByRole('link', again).waitFor();
+  const heard = window.evaluate(
+    `new Promise((resolve) => (onmessage = ({ data }) => resolve(data)))`,
+  );
+  await frame.getByRole('link', again).press('Escape');
+  expect(await heard).toEqual({ action: 'close' });
   isDown = false;
   await frame.getByRole('link', again).click();
   await frame.getByRole('link', again).waitFor({ state: 'detached' });

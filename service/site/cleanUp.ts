@@ -9,12 +9,20 @@ import { sendOn, type Routes } from './visit';
 
 const MOST_LISTED = 100;
 
-/** Who comes back finds their ticks again. */
+/**
+ * Who comes back finds their ticks again, at the same files. The browser itself would tick the same lines, where
+ * others have moved up.
+ */
 const ONLY_TICKED = `
   const deleter = document.querySelector('#delete');
-  const update = () => deleter && (deleter.disabled = !document.querySelector('[name=file]:checked'));
-  addEventListener('change', update);
-  addEventListener('pageshow', update);
+  const boxes = [...document.querySelectorAll('[name=file]')];
+  const ticked = () => boxes.filter((box) => box.checked).map((box) => box.value);
+  const update = () => deleter && (deleter.disabled = ticked().length === 0);
+  for (const box of boxes) box.checked = history.state?.includes(box.value);
+  addEventListener('change', () => {
+    history.replaceState(ticked(), '');
+    update();
+  });
   update();
 `;
 
@@ -25,11 +33,11 @@ export const cleanUpRoutes: Routes = {
     const { searchParams } = visit.url;
     const order = searchParams.get('order') === 'oldest' ? 'oldest' : 'largest';
     const drive = store.spaces.driveOf(account.uin).id;
-    const rows = store.files
-      .first(drive, order, MOST_LISTED)
-      .map((file) =>
-        fileRow(file, { tick: html`<input type="checkbox" name="file" value="${file.key}" />` }),
-      );
+    const rows = store.files.first(drive, order, MOST_LISTED).map((file) =>
+      fileRow(file, {
+        tick: html`<input type="checkbox" name="file" value="${file.key}" autocomplete="off" />`,
+      }),
+    );
     const tab = (name: string, text: string) =>
       html`<a href="?order=${name}" ${name === order ? 'aria-current' : ''}>${text}</a>`;
     const body = html`<h1>清理云盘</h1>

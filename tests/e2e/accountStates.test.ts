@@ -19,6 +19,7 @@ async function startAfter(...orders: string[]) {
   const { service, user } = desktop;
   service.addFile(user.mainFolder, 'film.bin', 2048);
   service.addFile(user.mainFolder, 'diary.txt', 1024);
+  service.addFile(user.mainFolder, 'empty.txt', 0);
   const order = (words: string) => manage(service.store, words.split(' '));
   for (const words of orders) await order(words);
   const { environment, nextAddress } = await recordingBrowser(desktop);
@@ -36,6 +37,10 @@ async function deleteFilm(cleanUp: Page): Promise<void> {
   await cleanUp.getByLabel('film.bin').check();
   expect(await accessibilityFaults(cleanUp)).toEqual([]);
   await button(cleanUp, '删除所选').click();
+  // Whoever goes back finds no other file ticked in its place.
+  await cleanUp.getByLabel('film.bin').waitFor({ state: 'detached' });
+  await cleanUp.goBack();
+  expect(await button(cleanUp, '删除所选').isDisabled()).toBe(true);
   await cleanUp.getByRole('link', { name: '清空回收站' }).click();
   await button(cleanUp, '彻底删除').click();
   await cleanUp.getByText('账号状态正常').waitFor();

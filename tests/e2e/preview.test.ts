@@ -130,6 +130,16 @@ it('says of which pictures it cannot show the original, whatever their names pro
       service.addFile(user.mainFolder, 'words.jpg', Buffer.from('no picture'));
     },
   });
+  // An outage keeps a picture away only until the user comes to it again.
+  await page.route('**/thumb/**', (route) => route.abort());
+  await open(page, 'tiff.jpg');
+  await page.getByText('加载图片失败，请下载后查看').waitFor();
+  await page.unroute('**/thumb/**');
+  await page.keyboard.press('ArrowRight');
+  await page.keyboard.press('ArrowLeft');
+  await expectUpright(page, 'tiff.jpg', 750);
+  await page.keyboard.press('Escape');
+
   // What is known at once doesn't wait until the whole picture has come a second time.
   let letCome = () => {};
   const slowness = new Promise<void>((resolve) => (letCome = resolve));

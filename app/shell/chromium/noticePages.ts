@@ -7,7 +7,7 @@ export const unreachablePage = noticePage('加载失败', '请检查网络后重
 /** Stands in for a page that crashes again and again. */
 export const crashedPage = noticePage('页面已停止运行', '页面多次意外关闭，请稍后重试');
 
-/** Its link asks again for the page in whose place it is. */
+/** Its link asks again for the page in whose place it is. As in that one, Esc closes the dialog that frames it. */
 function noticePage(title: string, text: string): PageFile {
   const markup = `<!doctype html>
 <html lang="zh-CN">
@@ -27,13 +27,17 @@ function noticePage(title: string, text: string): PageFile {
 <h1>${title}</h1>
 <p>${text}</p>
 <a href="">重新加载</a>
+<script>
+  onkeydown = ({ key, repeat }) => key === 'Escape' && !repeat && parent.postMessage({ action: 'close' }, '*');
+</script>
 </html>
 `;
   return {
     status: 504,
     headers: {
       'content-type': 'text/html; charset=utf-8',
-      'content-security-policy': "default-src 'none'; style-src 'unsafe-inline'",
+      'content-security-policy':
+        "default-src 'none'; style-src 'unsafe-inline'; script-src 'unsafe-inline'",
       'cache-control': 'no-store',
     },
     body: Buffer.from(markup),

@@ -160,7 +160,7 @@ function tellOfFailedItems({ name, texts, nodes }: Batch, runner: BatchRunner<Ba
   logger.error(`${name} part fail ret: msg: ${retmsg}`);
   const { succList, failList } = runner;
   const opening = succList.length > 0 ? texts.someFailed : (texts.allFailed ?? texts.someFailed);
-  if (nodes.length === 1) return tellOfFailure({ ret: retcode }, opening + retmsg);
+  if (nodes.length === 1) return void tellOfFailure({ ret: retcode }, opening + retmsg);
   tellOfResults(opening, results, failList);
 }
 

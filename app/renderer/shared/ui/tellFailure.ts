@@ -38,14 +38,18 @@ export function tellFailure(failure: unknown, fallback?: string): void {
   tellOfFailure(failure, failureText(failure, fallback));
 }
 
-/** The same in a text of its own, to be read for so long. */
-export function tellOfFailure(failure: unknown, message: string, duration?: number): void {
+/** The same in a text of its own, to be read for so long. Answers how to take it back: what waits for the user may end. */
+export function tellOfFailure(failure: unknown, message: string, duration?: number): () => void {
   // The user may know already.
-  if (!message || !failureText(failure)) return;
+  if (!message || !failureText(failure)) return () => {};
   const lead = leadOf(failure);
-  if (lead?.opensItself) lead.go();
-  if (lead && !lead.opensItself) zvToast.error(leading(lead, message));
-  else zvToast.error(duration ? { message, duration } : message);
+  if (lead && !lead.opensItself) {
+    zvToast.error(leading(lead, message));
+    return endLast;
+  }
+  lead?.go();
+  zvToast.error(duration ? { message, duration } : message);
+  return () => {};
 }
 
 let endLast = () => {};

@@ -4,7 +4,7 @@ import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import { accountTable } from '@core/accountTable';
 import { store } from '@core/store';
 import { startTestWindow } from '@core/testWindow';
-import { zvConfirm, zvToast } from '@shared/ui';
+import { provideLeads, zvConfirm, zvToast, type Leads, type ToastOptions } from '@shared/ui';
 import { keepDrafts, noteModule, unsavedNotes } from './index';
 import { ModelService } from './modelService';
 import { OwnNote } from './ownNote';
@@ -525,6 +525,26 @@ it('makes one new note of text for a changed one, though the client died before 
   void store.dispatch('zvnote/autoSave');
   await settle();
   expect(service.liveTexts()).toEqual(['a of theirs', 'a of mine']);
+});
+
+it('takes back that a note could not be saved, once it has been', async () => {
+  await start(['a']);
+  provideLeads({ recycleBin: () => ({ name: '清理回收站', go() {} }) } as Partial<Leads> as Leads);
+  const save = async (text: string) => {
+    type(text);
+    void store.dispatch('zvnote/autoSave');
+    await settle();
+  };
+  service.isFull = true;
+  await save('b');
+  const isOver = vi.fn();
+  const told = vi.mocked(zvToast.error).mock.lastCall![0] as ToastOptions;
+  void told.until!.then(isOver);
+  await save('c');
+  expect(isOver).not.toHaveBeenCalled();
+  service.isFull = false;
+  await save('d');
+  expect(isOver).toHaveBeenCalledOnce();
 });
 
 it.each([

@@ -26,6 +26,7 @@ export class OwnNote extends NoteNode {
   isBlank = false;
   /** What keeps it from being saved, as the user was told: it is not said anew at each try. */
   told = '';
+  takeBackTold = () => {};
   /** The last save was refused, as the next one would be. */
   isRefused = false;
   /** For the requests that change it. */

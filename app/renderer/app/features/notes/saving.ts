@@ -80,10 +80,14 @@ async function send(state: NoteState, note: OwnNote): Promise<boolean> {
     note.isRefused = isRefusal(failure);
     note.setStatus('');
     const text = `保存失败:${failureText(failure, '')}`;
-    tellOnce(note, text, () => tellOfFailure(failure, text));
+    tellOnce(note, text, () => {
+      note.takeBackTold();
+      note.takeBackTold = tellOfFailure(failure, text);
+    });
     return false;
   }
   note.told = '';
+  note.takeBackTold();
   note.setStatus('saved');
   setTimeout(() => note.getStatus() === 'saved' && note.setStatus(''), SAVED_MARK_TIME);
   state.noteList = sorted(state.noteList);

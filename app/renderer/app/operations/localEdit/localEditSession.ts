@@ -54,6 +54,7 @@ export class LocalEditSession {
   /** The upload of the latest save. */
   private upload: UploadTask | undefined;
   private retries = 0;
+  private takeBackTold = () => {};
   private reported: FileState | undefined;
 
   constructor(
@@ -146,6 +147,7 @@ export class LocalEditSession {
 
   /** The copy is from now on that of the file that it has become: another one, if both were kept. */
   private settle(task: UploadTask, stored: FileState): void {
+    this.takeBackTold();
     const made = task instanceof FileTask && task.getPreUploadInfo()?.common_upload_rsp;
     const hasMoved = !this.document.getId();
     if (made && made.file_id) {
@@ -210,7 +212,7 @@ export class LocalEditSession {
 
   private retry(task: UploadTask, state: FileState): void {
     const error = task.getErrorInfo();
-    if (this.retries === 0) tellOfFailure(error, this.describe(error));
+    if (this.retries === 0) this.takeBackTold = tellOfFailure(error, this.describe(error));
     const pause = Math.min(FIRST_RETRY * 2 ** this.retries++, LONGEST_RETRY);
     setTimeout(() => void this.restart(task, state), isLocked(error) ? FIRST_RETRY : pause);
   }
