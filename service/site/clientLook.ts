@@ -10,8 +10,9 @@ import type { Routes } from './visit';
 const here = import.meta.url;
 const STATICS = here.endsWith('.ts') ? '../../app/static/' : '../static/';
 
-/** Scroll bars and pictures of files as in the client's windows, for all pages. */
+/** Scroll bars, pictures of files, and signs that Chinese fonts draw badly: as in the client's windows, for all pages. */
 export const commonStyle = `${readFileSync(new URL(`${STATICS}styles/scrollBars.css`, here), 'utf8')}
+@font-face { font-family: signs; src: local('DejaVu Sans'); unicode-range: U+2018-2019, U+2022 }
 .kind { flex: none; width: 28px; height: 28px; background: center / contain no-repeat }
 .kind img { display: block; width: 28px; height: 28px; border-radius: 4px; object-fit: cover }
 `;

@@ -5,14 +5,17 @@ import { entryByKey } from './menuKeys';
 /**
  * A menu that opens at its button, both inside `control`. Clicks elsewhere, Tab and Esc close it, and the
  * keyboard returns to the button. What it returns takes the control's keys: Down opens, arrows walk the entries.
+ * `isShown`: a menu that nobody sees would still take Esc, and hold up questions, so it closes with its button.
  */
 export function useDropMenu(
   control: Readonly<Ref<HTMLElement | null>>,
   isOpen: Ref<boolean>,
+  isShown = () => true,
 ): (event: KeyboardEvent) => void {
   const close = () => (isOpen.value = false);
   useClosingEscape(() => isOpen.value, close);
   onDeactivated(close);
+  watch(isShown, close);
 
   const closeFromOutside = ({ target }: Event) => {
     if (!(target instanceof Node) || !control.value?.contains(target)) close();
