@@ -49,3 +49,12 @@ it('closes also when a framed page gets the keyboard while the key is down', () 
   comeUpInFrame();
   expect(close).toHaveBeenCalledOnce();
 });
+
+it.each(['zyvo:previewer:close', { action: 'close' }])('closes when its page says %j', (data) => {
+  const { box, close } = openPreviewer();
+  const source = box.querySelector('iframe')!.contentWindow;
+  window.dispatchEvent(new MessageEvent('message', { source: window, data }));
+  expect(close).not.toHaveBeenCalled();
+  window.dispatchEvent(new MessageEvent('message', { source, data }));
+  expect(close).toHaveBeenCalledOnce();
+});

@@ -46,7 +46,8 @@ export function usePreviewerKeys(box: () => Element | null | undefined, keys: Pr
     const modal = topLayer();
     if (!modal || !box()?.contains(modal)) return;
     if (source !== modal.querySelector('iframe')?.contentWindow) return;
-    if (data === 'zyvo:previewer:close') keys.close();
+    // The second is what a page says that stands in for one which could not be fetched.
+    if (data === 'zyvo:previewer:close' || data?.action === 'close') keys.close();
     // The page got the keyboard between the two halves of a key press.
     const released = closingKeys.find((key) => data === `zyvo:previewer:keyup:${key}`);
     if (released) release({ key: released });

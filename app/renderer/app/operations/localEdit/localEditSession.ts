@@ -212,7 +212,10 @@ export class LocalEditSession {
 
   private retry(task: UploadTask, state: FileState): void {
     const error = task.getErrorInfo();
-    if (this.retries === 0) this.takeBackTold = tellOfFailure(error, this.describe(error));
+    if (this.retries === 0) {
+      this.takeBackTold();
+      this.takeBackTold = tellOfFailure(error, this.describe(error));
+    }
     const pause = Math.min(FIRST_RETRY * 2 ** this.retries++, LONGEST_RETRY);
     setTimeout(() => void this.restart(task, state), isLocked(error) ? FIRST_RETRY : pause);
   }
