@@ -1,3 +1,4 @@
+import { store } from '@core/store';
 import {
   ALL_NOTES,
   DELETED_NOTES,
@@ -61,8 +62,14 @@ export async function loadCounts(state: NoteState): Promise<void> {
 /** Notes came, went or changed their group. The counts are the service's, so they can't drift. */
 export function recount(state: NoteState): void {
   state.listChanges += 1;
+  const leaveGone = () => {
+    if (currentGroup(state).group_id === state.curGroupId) return;
+    // Deleted elsewhere. What is written in the open note goes on.
+    state.curGroupId = ALL_NOTES.group_id;
+    void store.dispatchIfLoaded('zvnote/catchUp');
+  };
   // The change itself has succeeded; the next one, or a refresh, counts again.
-  loadCounts(state).catch(() => undefined);
+  loadCounts(state).then(leaveGone, () => undefined);
 }
 
 /** They are counted like the service's. */

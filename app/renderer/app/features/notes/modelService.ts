@@ -119,7 +119,8 @@ export class ModelService {
     const made = this.notes.get(note_id);
     if (!made) {
       this.checkRoom();
-      return this.add(textOf(request), note_type, group_id, note_id);
+      const group = this.groups.find((each) => each === group_id);
+      return this.add(textOf(request), note_type, group, note_id);
     }
     if (made.isDeleted) throw refusal(resultCodes.noteGone);
     this.change(made, textOf(request), NEVER_SEEN);

@@ -1,6 +1,6 @@
 // @vitest-environment happy-dom
 import 'fake-indexeddb/auto';
-import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import { afterEach, beforeEach, expect, it, onTestFinished, vi } from 'vitest';
 import { accountTable } from '@core/accountTable';
 import { store } from '@core/store';
 import { startTestWindow } from '@core/testWindow';
@@ -381,19 +381,23 @@ it.each(['zvnote/revertNote', 'zvnote/removeNotePermently'] as const)(
   },
 );
 
-it('leaves a group that was deleted elsewhere, but not the text that is being written', async () => {
+it.each([
+  ['when the user comes back', 'zvnote/catchUp'],
+  ['when a save has found out', 'zvnote/autoSave'],
+] as const)('leaves a group deleted elsewhere %s, but no unsaved text', async (_, found) => {
   await start(['a', 'b']);
   service.add('c', 2, 101);
   void store.dispatch('zvnote/switchGroup', 101);
   await settle();
-  const note = open();
+  const leaves = vi.fn();
+  onTestFinished(store.watch(open, leaves));
   type('c and more');
   service.groups = [1];
   service.notes.get('3')!.isDeleted = true;
-  void store.dispatch('zvnote/catchUp');
+  void store.dispatch(found);
   await settle();
   expect([state().curGroupId, listed().sort()]).toEqual([0, ['a', 'b', 'c and more']]);
-  expect(open()).toBe(note);
+  expect(leaves).not.toHaveBeenCalled();
 });
 
 it('makes an ungrouped note where the group was deleted elsewhere', async () => {

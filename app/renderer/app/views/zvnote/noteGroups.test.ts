@@ -110,6 +110,8 @@ it('chooses for a note the group that was added last, whichever is made first', 
     await flushPromises();
   }
   expect(chosen()).toContain('second');
+  // The next Enter moves the note there.
+  expect(document.activeElement).toBe(dialog.get(':checked').element);
 });
 
 it('keeps the field of a group that another machine deletes while its name is typed', async () => {
