@@ -30,13 +30,13 @@ export async function inbox(nodes: Nodes, { mod, isCurrent }: OperatorOptions): 
   if (!inboxInfo) return;
   folder.setInboxDir(inboxInfo.inbox_key);
   folder.setInboxClose(false);
-  if (!isCurrent()) zvToast.ok(`“${zvLimit(folder.getName(), 20)}”已开始收集文件`);
-  else
-    await openDialog(ZvInboxDialog, (finish) => ({
-      inboxInfo,
-      inboxName: folder.getName(),
-      onClose: finish,
-    })).answer;
+  const mayCome = () => {
+    const isThere = isCurrent();
+    if (!isThere) zvToast.ok(`“${zvLimit(folder.getName(), 20)}”已开始收集文件`);
+    return isThere;
+  };
+  const properties = (onClose: () => void) => ({ inboxInfo, inboxName: folder.getName(), onClose });
+  if (mayCome()) await openDialog(ZvInboxDialog, properties, { mayCome }).answer;
   announce({ space: driveSpace, into: folder.getPdirKey() });
 }
 

@@ -30,7 +30,7 @@ export interface PreviewOptions extends PreviewRights, Place {
 
 /** What a previewer is opened with. */
 export interface PreviewWish extends PreviewOptions {
-  /** Asked once its address has come. */
+  /** Asked once its address has come, and for as long as it has to wait then. */
   mayLead: () => boolean;
 }
 

@@ -15,8 +15,8 @@ type Previewer = (
 ) => Opened | Promise<Opened>;
 type Opened = OpenDialog<void> | undefined;
 
-const openView: typeof openDialog = (viewer, properties) =>
-  openDialog(viewer, properties, { asksNothing: true });
+const openView: typeof openDialog = (viewer, properties, manner) =>
+  openDialog(viewer, properties, { asksNothing: true, ...manner });
 
 /** Lays a previewer over the window, and over those that are open already. */
 export const previewService = {
@@ -58,13 +58,17 @@ const previewDocument: Previewer = async (fileNode, options, handle) => {
   const url = await inSameEvent(previewAddress(fileNode, options));
   if (!url || !options.mayLead()) return;
   const { actions, uin, alwaysOwn } = options;
-  const previewer = openView(ZvPreviewDoc, (close) => ({
-    fileNode,
-    url,
-    rights: { actions, uin, alwaysOwn },
-    onAction: (action) => handle.emit(action, fileNode),
-    onClose: close,
-  }));
+  const previewer = openView(
+    ZvPreviewDoc,
+    (close) => ({
+      fileNode,
+      url,
+      rights: { actions, uin, alwaysOwn },
+      onAction: (action) => handle.emit(action, fileNode),
+      onClose: close,
+    }),
+    { mayCome: options.mayLead },
+  );
   handle.once('removedone', previewer.close);
   return previewer;
 };
@@ -87,10 +91,14 @@ const previewListing: Previewer = (fileNode, options, handle) => {
 const previewArchivePage: Previewer = async (fileNode, options) => {
   const address = await inSameEvent(previewAddress(fileNode, options));
   if (!address || !options.mayLead()) return;
-  return openView(ZvPreviewCompressPage, (close) => ({
-    fileNode,
-    url: archivePageAddress(address),
-    watermarkText: options.watermarkText,
-    onClose: close,
-  }));
+  return openView(
+    ZvPreviewCompressPage,
+    (close) => ({
+      fileNode,
+      url: archivePageAddress(address),
+      watermarkText: options.watermarkText,
+      onClose: close,
+    }),
+    { mayCome: options.mayLead },
+  );
 };

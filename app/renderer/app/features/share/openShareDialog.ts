@@ -15,7 +15,9 @@ export interface ShareDialogProperties {
 /** Settles when the dialog is closed. `onPasswordSaved` hears of each that the service has taken. */
 export async function openShareDialog(
   properties: ShareDialogProperties & { onPasswordSaved?: (password: string) => void },
+  mayCome: () => boolean,
 ): Promise<void> {
   const { default: dialog } = await inSameEvent(import('./ZvShareDialog.vue'));
-  await openDialog(dialog, (close) => ({ ...properties, onClose: close })).answer;
+  const given = (close: () => void) => ({ ...properties, onClose: close });
+  await openDialog(dialog, given, { mayCome }).answer;
 }

@@ -17,9 +17,17 @@ export function shareOnce(keys: readonly string[], share: () => Promise<void>): 
 }
 
 /** One dialog after the other, and none over what a user who has moved on does now: `list` has the link. */
-export function showLink(place: Place, list: string, open: () => Promise<void>): Promise<void> {
+export function showLink(
+  place: Place,
+  list: string,
+  open: (mayCome: () => boolean) => Promise<void>,
+): Promise<void> {
+  const mayCome = () => {
+    const isThere = place.isCurrent();
+    if (!isThere) zvToast.ok(`链接已创建，可在“${list}”中查看`);
+    return isThere;
+  };
   return inTurn(async () => {
-    if (place.isCurrent()) return open();
-    zvToast.ok(`链接已创建，可在“${list}”中查看`);
+    if (mayCome()) await open(mayCome);
   });
 }

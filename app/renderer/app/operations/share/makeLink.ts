@@ -33,12 +33,11 @@ export function shareItems(fileNodes: SharedNode[], options: ShareOptions): Prom
     const link = new ShareLinkNode(shareInfo);
     store.commitIfLoaded('share/unshift', link);
     announce({ space: driveSpace });
-    await showLink(options, '分享链接', () =>
-      openShareDialog({
-        ...{ fileNodes, shareInfo, shareEdit, editUrl: shareInfo.editUrl },
-        onPasswordSaved: (password) => link.setSharePwd(password),
-      }),
-    );
+    const properties = {
+      ...{ fileNodes, shareInfo, shareEdit, editUrl: shareInfo.editUrl },
+      onPasswordSaved: (password: string) => link.setSharePwd(password),
+    };
+    await showLink(options, '分享链接', (mayCome) => openShareDialog(properties, mayCome));
   });
 }
 
@@ -52,7 +51,8 @@ export function inviteToEdit(fileNodes: SharedNode[], place: Place): Promise<voi
       .catch(tellFailure);
     if (!answer || !mayLead()) return;
     const editUrl = serviceAddress(`/${answer.doc_item?.doc_key}`);
-    await openShareDialog({ fileNodes, shareInfo: {}, shareEdit: true, editUrl });
+    const properties = { fileNodes, shareInfo: {}, shareEdit: true, editUrl };
+    await openShareDialog(properties, mayLead);
   });
 }
 

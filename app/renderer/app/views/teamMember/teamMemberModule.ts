@@ -44,6 +44,12 @@ interface Invitation {
   invite_url?: string;
 }
 
+interface InviteBoxOptions {
+  team: TeamNode;
+  invitation: Invitation;
+  mayLead: () => boolean;
+}
+
 const BY_LINK = 0;
 const BY_MAIL = 1;
 const FIRST_SETTINGS: InviteSettings = { needReview: false, expiredTime: 86400 };
@@ -186,23 +192,23 @@ export const teamMemberModule = defineModule({
       try {
         const invitation = await inSameEvent(requestsFor(team!).createTeamInvite(settings));
         if (!mayLead()) return;
-        await this.dispatch('showInviteBox', { team: team!, invitation });
+        await this.dispatch('showInviteBox', { team: team!, invitation, mayLead });
       } catch (error) {
         tellFailure(error);
       }
     },
 
-    showInviteBox(_context, { team, invitation }: { team: TeamNode; invitation: Invitation }) {
+    showInviteBox(_context, { team, invitation, mayLead }: InviteBoxOptions) {
       const { invite_key = '', invite_url = '' } = invitation;
       const { max_member_num = 0 } = team.getTeamData();
       const service = requestsFor(team);
       const settings = reactive({ ...FIRST_SETTINGS });
       let held = FIRST_SETTINGS;
-      openDialog(TeamInviteDialog, (close) => ({
+      const properties = (close: () => void) => ({
         inviteUrl: invite_url,
         inviteNum: Math.max(max_member_num - team.getMemberCount(), 0),
         settings,
-        onModifyInivte(wish) {
+        onModifyInivte(wish: InviteSettings) {
           const request = choose({
             of: invite_key,
             from: held,
@@ -227,7 +233,8 @@ export const teamMemberModule = defineModule({
           close();
         },
         onClose: () => close(),
-      }));
+      });
+      openDialog(TeamInviteDialog, properties, { mayCome: mayLead });
     },
 
     async addMember({ state }) {

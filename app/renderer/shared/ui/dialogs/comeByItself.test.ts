@@ -1,6 +1,7 @@
 // @vitest-environment happy-dom
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import { defineComponent, h } from 'vue';
+import { holdQuestion } from './comeByItself';
 import ZvDialog from './ZvDialog.vue';
 import { openDialog } from './index';
 
@@ -148,3 +149,23 @@ it.each(Array.from({ length: 12 }, (_, index) => index + 1))(
     note.remove();
   },
 );
+
+it('comes no more for who has gone on behind a menu, or while it was only to be seen', async () => {
+  const mayCome = vi.fn(() => true);
+  const ask = () => openDialog(Question, () => ({ name: 'late' }), { mayCome });
+
+  const closeMenu = holdQuestion({});
+  const behindMenu = ask();
+  mayCome.mockReturnValueOnce(false);
+  closeMenu();
+  await pass(1000);
+  expect(onScreen()).toEqual([]);
+  expect(await behindMenu.answer).toBeUndefined();
+
+  const seen = ask();
+  expect(onScreen()).toEqual(['late']);
+  mayCome.mockReturnValueOnce(false);
+  await pass(1000);
+  expect(onScreen()).toEqual([]);
+  expect(await seen.answer).toBeUndefined();
+});

@@ -30,9 +30,14 @@ export function holdQuestion(question: object): Undo {
  * Shows what nobody has just asked for once the user is free. At first it is only seen: what the user presses
  * meanwhile was meant for something else, and gets there. Whoever has begun to write by then goes on, and it waits again.
  */
-export function comeByItself(place: HTMLElement, show: () => Undo, below?: Element): Undo {
+export function comeByItself(
+  place: HTMLElement,
+  show: () => Undo,
+  isWanted: () => boolean,
+  below?: Element,
+): Undo {
   let leave: Undo;
-  const isWelcome = () => isUserFree(place, below);
+  const isWelcome = () => isWanted() && isUserFree(place, below);
   const wait = () => (leave = letIn(come, isWelcome));
 
   function come(): Undo {

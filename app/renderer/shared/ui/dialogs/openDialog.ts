@@ -21,6 +21,8 @@ interface Manner extends Precedence {
   asksNothing?: boolean;
   /** It is about nothing that the window shows, and stays when that goes. */
   isOfWindow?: boolean;
+  /** Asked for as long as it has to wait: once it says no, the dialog comes no more. */
+  mayCome?: () => boolean;
 }
 
 /** Of the questions that the user has opened over the page. */
@@ -46,7 +48,12 @@ export function countDialogs(): number {
 export function openDialog<Dialog extends new () => { $props: object }, Answer = void>(
   dialog: Dialog,
   properties: (finish: (answer?: Answer) => void) => InstanceType<Dialog>['$props'],
-  { beforeSignIn = false, asksNothing = false, isOfWindow = beforeSignIn }: Manner = {},
+  {
+    beforeSignIn = false,
+    asksNothing = false,
+    isOfWindow = beforeSignIn,
+    mayCome = () => true,
+  }: Manner = {},
 ): OpenDialog<Answer> {
   let settle: (answer?: Answer) => void;
   const answer = new Promise<Answer | undefined>((resolve) => (settle = resolve));
@@ -55,6 +62,14 @@ export function openDialog<Dialog extends new () => { $props: object }, Answer =
     closers.delete(close);
     remove();
     settle(given);
+  };
+  let isWanted = true;
+  const askIfWanted = () => {
+    if (isWanted && !mayCome()) {
+      isWanted = false;
+      queueMicrotask(close);
+    }
+    return isWanted;
   };
   const place = document.createElement('div');
   place.classList.toggle('before-sign-in', beforeSignIn);
@@ -69,7 +84,7 @@ export function openDialog<Dialog extends new () => { $props: object }, Answer =
   };
   // A key in a text asks for nothing, though something may come at that moment.
   const isDue = beforeSignIn || (isInUserEvent() && !isWriting() && isUserIn());
-  const remove = isDue ? show() : comeByItself(place, show, layerOfWish());
+  const remove = isDue ? show() : comeByItself(place, show, askIfWanted, layerOfWish());
   if (isWish() && !asksNothing && !isOfWindow) closers.add(close);
   return { answer, close };
 }

@@ -41,15 +41,15 @@ async function show(given: TeamShareOptions): Promise<void> {
   if (!shareInfo) return;
 
   const topAuthLevel = options.topAuthLevel ?? shareInfo.top_auth_level;
-  const open = () =>
-    openDialog(dialog, (close) => ({
-      service,
-      shareInfo,
-      topAuthLevel,
-      fileNodes,
-      setting: Boolean(options.shareInfo),
-      onModifydone: modifyCallback,
-      onClose: () => close(),
-    })).answer;
+  const properties = (close: () => void) => ({
+    service,
+    shareInfo,
+    topAuthLevel,
+    fileNodes,
+    setting: Boolean(options.shareInfo),
+    onModifydone: modifyCallback,
+    onClose: () => close(),
+  });
+  const open = (mayCome: () => boolean) => openDialog(dialog, properties, { mayCome }).answer;
   await showLink(place, '分享记录', open);
 }
