@@ -32,10 +32,11 @@ export function switchGroup(state: NoteState, groupId: number): Promise<void> {
  */
 export async function renewNotes(state: NoteState, keepsOpen?: boolean): Promise<void> {
   const counted = loadCounts(state).catch(keepsOpen ? () => undefined : showFailure);
-  await Promise.all([counted, loadNotes(state, keepsOpen)]);
-  if (currentGroup(state).group_id === state.curGroupId) return;
-  state.curGroupId = ALL_NOTES.group_id;
-  await loadNotes(state, true);
+  // Who comes back may be writing already: the list of a group that is gone would close their note.
+  await Promise.all([counted, keepsOpen || loadNotes(state)]);
+  const isGone = currentGroup(state).group_id !== state.curGroupId;
+  if (isGone) state.curGroupId = ALL_NOTES.group_id;
+  if (isGone || keepsOpen) await loadNotes(state, true);
 }
 
 /** For a change of notes or their groups: another machine may have changed them, too. */

@@ -400,6 +400,21 @@ it.each([
   expect(leaves).not.toHaveBeenCalled();
 });
 
+it('keeps the open note open that another machine has moved out of its group before it deleted that', async () => {
+  await start(['a']);
+  const moved = service.notes.get(service.add('b', 2, 101))!;
+  void store.dispatch('zvnote/switchGroup', 101);
+  await settle();
+  const leaves = vi.fn();
+  onTestFinished(store.watch(open, leaves));
+  moved.group = 1;
+  service.groups = [1];
+  void store.dispatch('zvnote/catchUp');
+  await settle();
+  expect([state().curGroupId, listed()]).toEqual([0, ['b', 'a']]);
+  expect(leaves).not.toHaveBeenCalled();
+});
+
 it('makes an ungrouped note where the group was deleted elsewhere', async () => {
   await start(['a']);
   service.groups = [1];

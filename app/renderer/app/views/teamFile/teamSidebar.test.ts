@@ -107,6 +107,36 @@ it('lists anew after a refusal once the other choices have been sent', async () 
   expect(dialog.findAll('li')).toHaveLength(1);
 });
 
+it('shows a level that was still being sent when the dialog was closed and opened again', async () => {
+  const user = { member_uin: 2, record_name: '周明', auth_level: 60 };
+  let answer = () => {};
+  const operateTeamDirUser = ({ auth_level }: { auth_level: number }) =>
+    new Promise<object>((resolve) => {
+      answer = () => resolve(Object.assign(user, { auth_level }));
+    });
+  const fetchTeamDirUserList = async () => ({ dir_user_info_list: [{ ...user }] });
+  startTestWindow({
+    'sdk.inSpace': () => ({ team: { operateTeamDirUser, fetchTeamDirUserList } }),
+  });
+  vi.spyOn(zvContextmenu, 'show').mockImplementation(({ itemClick }) =>
+    itemClick!('', { name: '', payload: 40 }),
+  );
+  const dirNode = new FileNode({ dir_key: 'notes', dir_name: '笔记' });
+  dirNode.setParent(new TeamNode({ team_uin: 1, dir_key: 'top' }));
+  const open = async () => {
+    const dialog = mount(TeamDirAuthDialog, { props: { dirNode }, global: { plugins: [store] } });
+    await flushPromises();
+    return dialog;
+  };
+  const first = await open();
+  await first.get('.dir-auth-level').trigger('click');
+  first.unmount();
+  const second = await open();
+  answer();
+  await flushPromises();
+  expect(second.get('.dir-auth-level').text()).toBe('可编辑');
+});
+
 it('lets nobody in again whose levels were still being sent when they were taken off a folder', async () => {
   const sent: unknown[] = [];
   const answers: (() => void)[] = [];

@@ -55,7 +55,9 @@ export function mayTakeKeyboard(field: Element): boolean {
   const layer = topLayer();
   const isCovered = (each: Element | null) => layer !== undefined && !layer.contains(each);
   const holder = document.activeElement;
-  return !isCovered(field) && (isInUserEvent() || isCovered(holder) || holder !== entered);
+  // A key in a text asks for nothing, though something may come at that moment.
+  const isAskedFor = isInUserEvent() && !isWriting();
+  return !isCovered(field) && (isAskedFor || isCovered(holder) || holder !== entered);
 }
 
 /**
