@@ -1,6 +1,7 @@
 import { announce } from '@core/changes';
 import { storage } from '@shared/base/storage';
 import type { FileNode } from '@shared/model/fileNode';
+import { choicesUnderWay } from '@shared/requests/choose';
 import { namespace as diskServices } from '@shared/requests/diskServices';
 import { toFullDirItem } from '@shared/requests/itemRecords';
 import { driveSpace } from '@shared/spaces';
@@ -22,6 +23,8 @@ export async function inbox(nodes: Nodes, { mod, isCurrent }: OperatorOptions): 
     if (!(await welcome.answer)) return;
     storage.set('isNewUser', 'no');
   }
+  // Its answer would not have a deadline that is still being sent.
+  await inSameEvent(choicesUnderWay.save());
   const inboxInfo = await inSameEvent(
     diskServices('PERSON')
       .addInbox({ dirItem: toFullDirItem(folder) })
