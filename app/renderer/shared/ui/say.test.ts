@@ -11,7 +11,10 @@ it('tells the last of what comes together, inside an open dialog, and keeps noth
   expect(heard()).toBe('');
   vi.advanceTimersByTime(500);
   expect(heard()).toBe('传输已完成');
-  vi.advanceTimersByTime(1000);
+  // What it names may be hidden by now.
+  say('保险箱已锁定');
+  expect(heard()).toBe('');
+  vi.advanceTimersByTime(1500);
   expect(heard()).toBe('');
 
   zvConfirm.info({ title: '问题' });

@@ -23,6 +23,7 @@ export function say(text: string): void {
   const place = topLayer() ?? document.body;
   if (voice.parentElement !== place) place.append(voice);
   clearTimeout(timer);
+  voice.textContent = '';
   timer = setTimeout(() => speak(text), TIME_TO_NOTICE);
 }
 
