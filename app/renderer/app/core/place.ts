@@ -68,22 +68,27 @@ export function spaceAt({ mod, team }: Place, node?: FileNode): Space {
   return spaceOf(mod, node, team?.getTeamUin());
 }
 
+/** For what is made and then shown: who has left meanwhile hears this instead. */
+export function showOrTell({ isCurrent }: Place, text: string, tell = zvToast.ok): () => boolean {
+  return () => {
+    const isThere = isCurrent();
+    if (!isThere) tell(text);
+    return isThere;
+  };
+}
+
 let lastLead: object | undefined;
 
 /**
  * Whatever moves the user after a wait begins with this, and asks the answer before it does. The last
  * wish wins, and Escape takes it back; who has left meanwhile stays where they are, and hears that it didn't open.
  */
-export function startLeading({ isCurrent }: Place, name: string): () => boolean {
+export function startLeading(place: Place, name: string): () => boolean {
   const lead = {};
   lastLead = lead;
   const escape = untilEscape();
-  return () => {
-    if (lead !== lastLead || escape.aborted) return false;
-    const isThere = isCurrent();
-    if (!isThere) zvToast.info(`您已离开，“${zvLimit(name, 20)}”未打开`);
-    return isThere;
-  };
+  const isThere = showOrTell(place, `您已离开，“${zvLimit(name, 20)}”未打开`, zvToast.info);
+  return () => lead === lastLead && !escape.aborted && isThere();
 }
 
 /** The view is the shown one and no search covers it. */

@@ -1,4 +1,5 @@
 import { announce } from '@core/changes';
+import { showOrTell } from '@core/place';
 import { storage } from '@shared/base/storage';
 import type { FileNode } from '@shared/model/fileNode';
 import { choicesUnderWay } from '@shared/requests/choose';
@@ -10,7 +11,7 @@ import { firstOf, type Nodes, type OperatorOptions } from './operatorOptions';
 import { refreshIfOutdated } from './refreshView';
 
 /** Lets anyone put files into the folder, and shows the link for it. The first time, what that means. */
-export async function inbox(nodes: Nodes, { mod, isCurrent }: OperatorOptions): Promise<void> {
+export async function inbox(nodes: Nodes, place: OperatorOptions): Promise<void> {
   const folder = firstOf(nodes);
   if (!folder) return;
   const { ZvInboxDialog, ZvInboxWelcome } = await inSameEvent(import('@features/inbox'));
@@ -28,18 +29,14 @@ export async function inbox(nodes: Nodes, { mod, isCurrent }: OperatorOptions): 
   const inboxInfo = await inSameEvent(
     diskServices('PERSON')
       .addInbox({ dirItem: toFullDirItem(folder) })
-      .catch((error: unknown) => tellAndRefresh(error, mod)),
+      .catch((error: unknown) => tellAndRefresh(error, place.mod)),
   );
   if (!inboxInfo) return;
   folder.setInboxDir(inboxInfo.inbox_key);
   folder.setInboxClose(false);
-  const mayCome = () => {
-    const isThere = isCurrent();
-    if (!isThere) zvToast.ok(`“${zvLimit(folder.getName(), 20)}”已开始收集文件`);
-    return isThere;
-  };
+  const mayCome = showOrTell(place, `“${zvLimit(folder.getName(), 20)}”已开始收集文件`);
   const properties = (onClose: () => void) => ({ inboxInfo, inboxName: folder.getName(), onClose });
-  if (mayCome()) await openDialog(ZvInboxDialog, properties, { mayCome }).answer;
+  await openDialog(ZvInboxDialog, properties, { mayCome }).answer;
   announce({ space: driveSpace, into: folder.getPdirKey() });
 }
 

@@ -1,6 +1,5 @@
-import type { Place } from '@core/place';
+import { showOrTell, type Place } from '@core/place';
 import { inOrder } from '@shared/base/inOrder';
-import { zvToast } from '@shared/ui';
 
 /** Links that are being made, by what they share: a second click on the same makes no second one. */
 const underWay = new Map<string, Promise<void>>();
@@ -22,12 +21,5 @@ export function showLink(
   list: string,
   open: (mayCome: () => boolean) => Promise<void>,
 ): Promise<void> {
-  const mayCome = () => {
-    const isThere = place.isCurrent();
-    if (!isThere) zvToast.ok(`链接已创建，可在“${list}”中查看`);
-    return isThere;
-  };
-  return inTurn(async () => {
-    if (mayCome()) await open(mayCome);
-  });
+  return inTurn(() => open(showOrTell(place, `链接已创建，可在“${list}”中查看`)));
 }

@@ -49,7 +49,7 @@ export function inviteToEdit(fileNodes: SharedNode[], place: Place): Promise<voi
     const answer = await diskServices('PERSON')
       .fetchDocKey({ pdirKey: document.getPdirKey?.() ?? '', fileId: document.getId() })
       .catch(tellFailure);
-    if (!answer || !mayLead()) return;
+    if (!answer) return;
     const editUrl = serviceAddress(`/${answer.doc_item?.doc_key}`);
     const properties = { fileNodes, shareInfo: {}, shareEdit: true, editUrl };
     await openShareDialog(properties, mayLead);

@@ -8,7 +8,7 @@ import { zvToast } from '@shared/ui';
 import { saveShared, share } from '.';
 
 const dialogs = vi.hoisted(() => ({
-  openShareDialog: vi.fn<() => Promise<void>>(),
+  openShareDialog: vi.fn<(given: object, mayCome: () => boolean) => Promise<void>>(),
   chooseSaveFolder: vi.fn<() => Promise<unknown>>(),
 }));
 vi.mock('@features/share', async (original) => ({ ...(await original<object>()), ...dialogs }));
@@ -42,7 +42,9 @@ const minuteAway = Array.from({ length: 9 }, () => refusal(-101));
 it('makes one link for each wish, and shows one after the other to a user who is still there', async () => {
   const open: (() => void)[] = [];
   const hasLeft = placeIn('disk', { isCurrent: () => false });
-  dialogs.openShareDialog.mockImplementation(() => new Promise((close) => open.push(close)));
+  dialogs.openShareDialog.mockImplementation(async (_given, mayCome) => {
+    if (mayCome()) await new Promise<void>((close) => open.push(close));
+  });
   const wishes = [share([file, folder, note], placeIn()), share(file, placeIn())];
   wishes.push(share(file, placeIn()), share(folder, hasLeft));
   await vi.waitFor(() => expect(open).toHaveLength(1));

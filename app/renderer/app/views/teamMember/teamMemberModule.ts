@@ -191,7 +191,6 @@ export const teamMemberModule = defineModule({
       const settings = { ...FIRST_SETTINGS, inviteType: BY_LINK };
       try {
         const invitation = await inSameEvent(requestsFor(team!).createTeamInvite(settings));
-        if (!mayLead()) return;
         await this.dispatch('showInviteBox', { team: team!, invitation, mayLead });
       } catch (error) {
         tellFailure(error);

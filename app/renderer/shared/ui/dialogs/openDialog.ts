@@ -21,7 +21,7 @@ interface Manner extends Precedence {
   asksNothing?: boolean;
   /** It is about nothing that the window shows, and stays when that goes. */
   isOfWindow?: boolean;
-  /** Asked for as long as it has to wait: once it says no, the dialog comes no more. */
+  /** Asked at once, and for as long as it has to wait: after a no the dialog comes no more. */
   mayCome?: () => boolean;
 }
 
@@ -84,7 +84,8 @@ export function openDialog<Dialog extends new () => { $props: object }, Answer =
   };
   // A key in a text asks for nothing, though something may come at that moment.
   const isDue = beforeSignIn || (isInUserEvent() && !isWriting() && isUserIn());
-  const remove = isDue ? show() : comeByItself(place, show, askIfWanted, layerOfWish());
+  const remove =
+    isDue && askIfWanted() ? show() : comeByItself(place, show, askIfWanted, layerOfWish());
   if (isWish() && !asksNothing && !isOfWindow) closers.add(close);
   return { answer, close };
 }
