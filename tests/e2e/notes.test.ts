@@ -339,7 +339,7 @@ it('opens what is pressed though a save moves it meanwhile, and keeps the open n
   expect(await page.locator('.ql-editor').textContent()).toBe('Note 11?!');
 });
 
-it('writes what is typed for a note that is still loading where it was clicked, and in no other', async () => {
+it('writes what is typed for a note that is still loading where it was clicked, or at its end, and in no other', async () => {
   const faults = new Faults();
   const { page, user } = await openDrive({ intercept: faults.intercept });
   const rich = await addNote(
@@ -403,14 +403,14 @@ it('writes what is typed for a note that is still loading where it was clicked, 
       await button(page, '已保存').waitFor();
       answer = faults.hold('NoteDetail');
       await clickAhead('other', left, top);
-      await page.keyboard.type('lost');
+      await page.keyboard.type('late');
       await notes(page).filter({ hasText: name }).click();
       answer();
       await open('other');
     }
     await expect.poll(stored).toBe(text);
   }
-  expect(await other()).toBe('<p>other</p>');
+  expect(await other()).toBe(`<p>other</p>${'<p>late</p>'.repeat(4)}`);
 });
 
 function isInSight(element: Locator): Promise<boolean> {

@@ -3,7 +3,8 @@
  * has from its birth, and unsaved text lives in it.
  *
  * - An editor tells the user's changes by `zvnote/edit` with the very note that it was given. While the next
- *   note's text is on its way (`opening`) it takes no keys: they would go into the one before.
+ *   note's text is on its way (`opening`) it takes no keys: they would go into the one before. The page keeps
+ *   them for the note that is awaited (`typedAhead.ts`).
  * - The requests that change one note go out in turn; of lists, counts and openings only the latest answer
  *   counts.
  * - A save replaces only the text that it began with (`keep_newer`): what was written in a note that

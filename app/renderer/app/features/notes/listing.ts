@@ -75,6 +75,11 @@ export async function loadMoreNotes(state: NoteState): Promise<void> {
 
 export function createNote(state: NoteState, isMarkdown: boolean): void {
   if (state.curGroupId === DELETED_NOTES.group_id) void switchGroup(state, ALL_NOTES.group_id);
+  showNote(state, addNote(state, isMarkdown));
+}
+
+/** A blank one, in the current group. */
+export function addNote(state: NoteState, isMarkdown: boolean): OwnNote {
   const isCurrent = (group: NoteGroup) => group.group_id === state.curGroupId;
   const { group_id, group_name } = state.groupList.find(isCurrent) ?? UNGROUPED;
   const now = Date.now();
@@ -95,8 +100,8 @@ export function createNote(state: NoteState, isMarkdown: boolean): void {
   state.notes.set(note.getId(), note);
   state.written.add(note);
   countNew(state, note, 1);
-  state.noteList = [note, ...state.noteList];
-  showNote(state, note);
+  if (state.curGroupId !== DELETED_NOTES.group_id) state.noteList = [note, ...state.noteList];
+  return note;
 }
 
 /** Brings a note that was found in another view to the top of all notes, and opens it. */

@@ -300,6 +300,21 @@ it('leaves a note empty that was emptied after a failed save', async () => {
   expect(open().getContent()).toBe('');
 });
 
+it.each([
+  ['the end of that note', false, ['one<p>1&lt;2</p><p>more</p>', 'two']],
+  ['a new one where that is gone', true, ['two', '<p>1&lt;2</p><p>more</p>']],
+])('makes of what was typed for a note that had yet to come %s', async (_case, isGone, texts) => {
+  await start(['one', 'two']);
+  service.notes.get('1')!.isDeleted = isGone;
+  const note = state().noteList.at(-1)!;
+  void store.dispatch('zvnote/append', { note, text: '1<2\nmore' });
+  const saving = store.dispatch('zvnote/autoSave');
+  await settle();
+  expect(await saving).toBe(true);
+  expect(service.liveTexts()).toEqual(texts);
+  expect(open().getContent()).toBe('two');
+});
+
 it('makes a new note of text for one that was deleted elsewhere', async () => {
   await start(['a']);
   type('a and more');

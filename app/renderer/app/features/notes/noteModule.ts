@@ -18,6 +18,7 @@ import { DELETED_NOTES, noteState, showFailure, type NoteGroup } from './noteSta
 import type { OwnNote } from './ownNote';
 import { openNote, removeLocalNote } from './opening';
 import { editNote, saveAll, saveOnRequest, type NoteEdit } from './saving';
+import { append } from './typedAhead';
 
 const menuItems = [
   { name: '刷新', method: 'refresh' },
@@ -89,6 +90,8 @@ export const noteModule = defineModule({
     switchGroup: ({ state }, groupId: number) => switchGroup(state, groupId),
     loadMoreNotes: ({ state }) => loadMoreNotes(state),
     openNote: ({ state }, note: OwnNote) => openNote(state, note),
+    append: ({ state }, { note, text }: { note: OwnNote; text: string }) =>
+      append(state, note, text),
     topNoteFromOtherTab: ({ state }, note: NoteNode) => topNote(state, note),
 
     createNote({ state, rootState }, type?: 'rich' | 'markdown') {

@@ -46,6 +46,8 @@ export function noteState() {
     notes: markRaw(new Map<string, OwnNote>()),
     /** Those of them that are new or in which the user has written, saved or not. */
     written: new Set<OwnNote>(),
+    /** What was typed for notes whose text is still to come. */
+    appending: new Set<Promise<void>>(),
     /** Each counts requests; an answer to an earlier one than the last is dropped. */
     turns: markRaw({ opening: 0, list: 0, groups: 0, total: 0, deleted: 0 }),
     /** Counts what makes a list that is under way out of date. */

@@ -20,9 +20,7 @@ export async function openNote(state: NoteState, note: OwnNote | undefined): Pro
   state.opening = note === state.curEditNoteNode ? null : note;
   if (!isAheadOfService(note)) {
     try {
-      const request = { noteId: note.getId(), isFromRecycle: note.hasDeleted() };
-      const { item } = await noteService.fetchNoteDetail(request);
-      if (isLatest()) takeContent(state, note, new NoteNode(item));
+      await loadText(state, note, isLatest);
     } catch (failure) {
       if (!isLatest()) return;
       state.opening = null;
@@ -34,6 +32,16 @@ export async function openNote(state: NoteState, note: OwnNote | undefined): Pro
   if (!isLatest()) return;
   if (state.noteList.includes(note)) showNote(state, note);
   else state.opening = null;
+}
+
+export async function loadText(
+  state: NoteState,
+  note: OwnNote,
+  isWanted = () => true,
+): Promise<void> {
+  const request = { noteId: note.getId(), isFromRecycle: note.hasDeleted() };
+  const { item } = await noteService.fetchNoteDetail(request);
+  if (isWanted()) takeContent(state, note, new NoteNode(item));
 }
 
 /** The note that was open is saved, or dropped when it is empty. */

@@ -9,7 +9,8 @@ const LONGEST_WAIT = 1000;
 /** A picture that can't come into the drive waits on this computer, and nobody for it. */
 const isThere = () => {
   const state = store.state.zvnote!;
-  return unsavedNotes(state).some((note) => note.isChanged() || state.isUploading);
+  const isUnsaved = unsavedNotes(state).some((note) => note.isChanged() || state.isUploading);
+  return isUnsaved || state.appending.size > 0;
 };
 const save = () => store.dispatch('zvnote/autoSave');
 
