@@ -80,6 +80,12 @@ export class Files {
     return this.database.prepare<[string], DriveFile>(`${selectFile} WHERE key = ?`).get(key);
   }
 
+  /** Whether the file was deleted in that user's safebox. */
+  isSealed(key: string, owner: number): boolean {
+    const sealed = this.database.prepare('SELECT 1 FROM files_sealed WHERE key = ? AND owner = ?');
+    return sealed.get(key, owner) !== undefined;
+  }
+
   byId(id: number): DriveFile | undefined {
     return this.database.prepare<[number], DriveFile>(`${selectFile} WHERE id = ?`).get(id);
   }

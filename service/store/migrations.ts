@@ -965,6 +965,17 @@ const steps: readonly string[] = [
       WHERE id = old.space;
   END;
   `,
+  `
+  -- Files that were deleted in a safebox: who still edits one elsewhere is to lay nothing of it open.
+  CREATE TABLE files_sealed (
+    key TEXT PRIMARY KEY,
+    owner INTEGER NOT NULL REFERENCES accounts
+  ) STRICT, WITHOUT ROWID;
+  CREATE TRIGGER file_sealed AFTER DELETE ON files BEGIN
+    INSERT OR IGNORE INTO files_sealed
+      SELECT old.key, owner FROM spaces WHERE id = old.space AND kind = 'safebox';
+  END;
+  `,
 ];
 
 /** A newer service has written the database, and this one can't read it. */

@@ -240,6 +240,33 @@ it.each<[string, (user: TestUser, dir_key: string, file_id: string) => Promise<u
     await expect(save(known)).rejects.toMatchObject(sealed);
 });
 
+it.each(['its folder', 'it'])(
+  'lays no save of a file open that was deleted in the safebox, with %s',
+  async (what) => {
+    const user = await service.addUser(`sealed-${what.length}`);
+    const { top, safe_token } = await createSafebox(user, 'open1');
+    const work = { pdir_key: user.mainFolder, dir_name: 'Work' };
+    const { dir_key = '' } = await user.command('DiskDirCreate', work);
+    const first = Buffer.from('Dear Ann');
+    const { key: file_id } = service.addFile(dir_key, 'letter', first);
+    const save = (pdir_key: string, in_safebox?: boolean) => {
+      const replaced_file = { file_id, file_sha: [sha1(first)], anywhere: true, in_safebox };
+      return announce(user, { pdir_key, filename: 'letter', replaced_file });
+    };
+    const begun = await save(user.mainFolder, false);
+    const items = what === 'it' ? { file_list: [{ file_id }] } : { dir_list: [{ dir_key }] };
+    await user.command('SafeBoxMoveIn', items);
+    await user.command('SafeBoxDirFileBatchDel', { safe_req: items, safe_token });
+
+    expect(await begun.end()).toBeUndefined();
+    for (const known of [false, undefined]) {
+      const sealed = { ret: resultCodes.safeTokenEnded };
+      await expect(save(user.mainFolder, known)).rejects.toMatchObject(sealed);
+    }
+    expect(await (await save(top, true)).end()).toMatchObject({ pdir_key: top });
+  },
+);
+
 it('tells the members of a group who has changed a file there and when, and whether they may replace it', async () => {
   const group = await addGroup(service, 'trip', mira, [ben]);
   const { key: file_id } = service.addFile(group.key, 'plan', Buffer.from('plan'));

@@ -17,17 +17,23 @@ export function destinationOf(
   replaced: ReplacedFile | undefined,
 ): { folder: Folder; name: string } {
   const { store, rights, caller } = actor;
-  const followed = replaced?.anywhere ? store.files.byKey(replaced.file_id ?? '') : undefined;
+  const asSent = () => ({ folder: requireFolder(actor, 'add', folderKey), name });
+  if (!replaced?.anywhere || !replaced.file_id) return asSent();
   const { safeTokenEnded, otherSpace, fileGone } = resultCodes;
-  const isInSafebox = followed && rights.refusalCode(caller, 'read', followed) === safeTokenEnded;
+  const followed = store.files.byKey(replaced.file_id);
+  const isInSafebox = followed
+    ? rights.refusalCode(caller, 'read', followed) === safeTokenEnded
+    : store.files.isSealed(replaced.file_id, caller.uin);
   // Anywhere else, what has moved into the safebox would lie open.
-  if (isInSafebox) rights.check(caller, 'read', followed, fileGone);
+  if (followed && isInSafebox) rights.check(caller, 'read', followed, fileGone);
   const home = followed && may(actor, 'read', followed) && homeOf(actor, followed);
-  if (!home) return { folder: requireFolder(actor, 'add', folderKey), name };
-  if ((replaced?.in_safebox ?? isInSafebox) === isInSafebox) {
-    return { folder: home, name: followed.name };
-  }
-  throw new Refusal(isInSafebox ? safeTokenEnded : otherSpace);
+  // Older clients don't say what they take it for.
+  const isExpected = (replaced.in_safebox ?? isInSafebox) === isInSafebox;
+  if (home && isExpected) return { folder: home, name: followed.name };
+  if (home && !isInSafebox) throw new Refusal(otherSpace);
+  // What was deleted there comes back there.
+  if (isInSafebox && !replaced.in_safebox) throw new Refusal(safeTokenEnded);
+  return asSent();
 }
 
 /**

@@ -4,7 +4,7 @@ import { store } from '@core/store';
 import type { TeamNode } from '@features/team';
 import { showView } from '@operations/showView';
 import { serviceAddress } from '@shared/base/serviceAddress';
-import type { Leads } from '@shared/ui';
+import { tellFailure, type Leads } from '@shared/ui';
 
 const recycle = { alias: 'recycle', path: '/disk/recycle', name: '回收站' };
 const teamRecycle = { alias: 'teamRecycle', path: '/team/recycle', name: '回收站' };
@@ -57,6 +57,6 @@ export const leads: Leads = {
       : {
           name: '查看详情',
           opensItself: true,
-          go: () => void store.dispatch('userInfo/showRestriction'),
+          go: () => void store.dispatch('userInfo/showRestriction').catch(tellFailure),
         },
 };

@@ -30,8 +30,8 @@ export interface ListingSource<Item, Holder> {
 export class Listing<Item extends ListItem, Holder extends ItemHolder<Item>> {
   /** An answer is awaited that the user should see coming. */
   loading = false;
-  /** The latest page did not come; another try may succeed. */
-  hasFailed = false;
+  /** Why the latest page did not come; another try may succeed. */
+  failure: SdkError | undefined;
   /** When the list that is shown was asked for; what has changed since may be missing in it. */
   beganAt = -Infinity;
   private run: Run<Item, Holder> | undefined;
@@ -44,6 +44,10 @@ export class Listing<Item extends ListItem, Holder extends ItemHolder<Item>> {
     private readonly patience = 60_000,
   ) {
     return shallowReactive(this);
+  }
+
+  get hasFailed(): boolean {
+    return this.failure !== undefined;
   }
 
   /**
@@ -127,7 +131,7 @@ export class Listing<Item extends ListItem, Holder extends ItemHolder<Item>> {
     this.endWait();
     this.run?.forgetNaming?.();
     this.run = undefined;
-    this.hasFailed = false;
+    this.failure = undefined;
   }
 
   private ask(run: Run<Item, Holder>): Promise<void> {
@@ -151,7 +155,7 @@ export class Listing<Item extends ListItem, Holder extends ItemHolder<Item>> {
       const limit = setTimeout(() => fail(timedOut), this.patience);
       run.awaited = page;
       this.loading = true;
-      this.hasFailed = false;
+      this.failure = undefined;
       this.endWait = () => {
         clearTimeout(limit);
         this.loading = false;
@@ -189,7 +193,7 @@ export class Listing<Item extends ListItem, Holder extends ItemHolder<Item>> {
       if (shown.named) run.forgetNaming ??= this.loadAfterNaming(holder, shown.named);
     }
     if (run.awaited === page || !chain.has(run.awaited!)) this.endWait();
-    if (then === 'end') this.hasFailed = false;
+    if (then === 'end') this.failure = undefined;
     if (this.loading || this.hasFailed) return;
 
     // A list that doesn't grow gives the user nothing to scroll to, so nobody would ask for more.
@@ -199,7 +203,7 @@ export class Listing<Item extends ListItem, Holder extends ItemHolder<Item>> {
       if (++run.unwished <= MOST_UNWISHED_PAGES) void this.ask(run);
       // Too much is on the move. What is held stays, and is listed anew when the user comes back.
       else if (run.isAnew) this.beganAt = 0;
-      else this.hasFailed = true;
+      else this.failure = unreadable;
     }
   }
 
@@ -220,7 +224,7 @@ export class Listing<Item extends ListItem, Holder extends ItemHolder<Item>> {
     if (!page.answer) {
       run.chain.drop(page);
       run.pausedUntil = performance.now() + PAUSE_AFTER_FAILURE;
-      this.hasFailed = true;
+      this.failure = error;
       this.endWait();
     }
     // What is gone has to be left, whoever has noticed it.

@@ -20,12 +20,9 @@ export function mayAddData(place?: Place): boolean {
  */
 export async function mayAddDataByNow(): Promise<boolean> {
   if (!isCleaning()) return true;
-  try {
-    await store.dispatch('userInfo/renewStatus');
-  } catch {
-    return true;
-  }
-  if (!isCleaning()) return true;
-  await store.dispatch('userInfo/showSpaceDialog', { isShow: true, isFromActionForbidden: true });
-  return false;
+  const told = store.dispatch('userInfo/showRestriction');
+  return told.then(
+    () => !isCleaning(),
+    () => true,
+  );
 }

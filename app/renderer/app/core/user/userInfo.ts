@@ -262,14 +262,9 @@ export const userInfoModule = defineModule({
       await ignoreFailure(this.dispatch('renewStatus'));
       if (status() === OVER_SPACE) await this.dispatch('showSpaceDialog', { isShow: true });
     },
-    /** A request was refused because the account is over its space: says where that stands now. */
+    /** A request was refused because the account is over its space: says where that stands now, or rejects. */
     async showRestriction({ state }) {
-      try {
-        await this.dispatch('renewStatus');
-      } catch (error) {
-        windowDialogs.toast.error(failureText(error));
-        return;
-      }
+      await this.dispatch('renewStatus');
       const status = state.space_clean_info?.user_status;
       // Not every view has its bar.
       if (status === RESET) await this.dispatch('showResetDialog', { isShow: true });

@@ -63,10 +63,8 @@ export async function loadCounts(state: NoteState): Promise<void> {
 export function recount(state: NoteState): void {
   state.listChanges += 1;
   const leaveGone = () => {
-    if (currentGroup(state).group_id === state.curGroupId) return;
-    // Deleted elsewhere. What is written in the open note goes on.
-    state.curGroupId = ALL_NOTES.group_id;
-    void store.dispatchIfLoaded('zvnote/catchUp');
+    const isGone = currentGroup(state).group_id !== state.curGroupId;
+    if (isGone) void store.dispatchIfLoaded('zvnote/catchUp');
   };
   // The change itself has succeeded; the next one, or a refresh, counts again.
   loadCounts(state).then(leaveGone, () => undefined);

@@ -35,6 +35,16 @@ async function openWindow(prepare = () => Promise.resolve()): Promise<void> {
   await settle();
 }
 
+/** The drive is full, and the open note of a group holds more than was saved. */
+async function startWithUnsaved(): Promise<void> {
+  await start(['a']);
+  service.add('b', 2, 101);
+  void store.dispatch('zvnote/switchGroup', 101);
+  await settle();
+  service.isFull = true;
+  type('b, and more');
+}
+
 const agree = () => vi.mocked(zvConfirm.alert).mock.lastCall?.[0].ok?.();
 
 const takeUpDrafts = () => openWindow(() => keepDrafts(state()));
@@ -349,12 +359,7 @@ it.each([
 );
 
 it('no longer shows a group that was deleted elsewhere, once deleting it without its last text has failed', async () => {
-  await start(['a']);
-  service.add('b', 2, 101);
-  void store.dispatch('zvnote/switchGroup', 101);
-  await settle();
-  service.isFull = true;
-  type('b, and more');
+  await startWithUnsaved();
   void store.dispatch('zvnote/removeGroup', state().groupList[1]!);
   await settle();
   service.groups = [1];
@@ -600,12 +605,7 @@ it.each([
 it.each(['note', 'group'])(
   'deletes a %s in a full drive with the text that was saved last, once the user agrees',
   async (what) => {
-    await start(['a']);
-    service.add('b', 2, 101);
-    void store.dispatch('zvnote/switchGroup', 101);
-    await settle();
-    service.isFull = true;
-    type('b, and more');
+    await startWithUnsaved();
     if (what === 'note') void store.dispatch('zvnote/removeNote', open());
     else void store.dispatch('zvnote/removeGroup', state().groupList[1]!);
     await settle();

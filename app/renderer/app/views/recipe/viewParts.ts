@@ -1,4 +1,4 @@
-import type { LoadParams } from '@bridge';
+import type { LoadParams, SdkError } from '@bridge';
 import { namespace } from '@shared/base/console';
 import { report } from '@shared/base/report';
 import type { FileNode } from '@shared/model/fileNode';
@@ -92,6 +92,7 @@ export function viewParts<State extends ViewState>(
       sortReverse: (state: State): boolean => orderOf(state, options).sortReverse,
       /** The first page or the next one could not be listed. */
       hasFailed: (state: State): boolean => contents.listing(state).hasFailed,
+      failure: (state: State): SdkError | undefined => contents.listing(state).failure,
       menuItems,
     },
 

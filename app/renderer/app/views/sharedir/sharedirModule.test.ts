@@ -1,13 +1,17 @@
 // @vitest-environment happy-dom
-import { beforeEach, expect, it, vi } from 'vitest';
+import { mount } from '@vue/test-utils';
+import { beforeEach, expect, it, onTestFinished, vi } from 'vitest';
 import type { DirItem, ShareDirAllListMsgReq } from '@protocol';
+import { resultCodes, resultText, type RefusalCode } from '@protocol/resultCodes';
 import { store } from '@core/store';
 import { startTestWindow } from '@core/testWindow';
+import { kitPlugin } from '@kit/plugin';
 import type { ShareDirNode } from '@shared/model/shareDirNode';
 import { spaceOf } from '@shared/spaces';
 import { asWish } from '@shared/requests/asked';
-import { zvConfirm, zvToast } from '@shared/ui';
+import { dialogsPlugin, zvConfirm, zvToast } from '@shared/ui';
 import { sharedirModule } from './sharedirModule';
+import ZvSharedir from './ZvSharedir.vue';
 
 const group = (key: string, uin: number) => ({
   dir_item: { dir_key: key, dir_name: key },
@@ -23,6 +27,7 @@ let pages: ShareDirAllListMsgReq[];
 let created: number;
 let path: DirItem[];
 let parted: Promise<object>;
+let refusal: RefusalCode | undefined;
 
 /** Every folder holds one folder, whose key is its own with "/sub" behind it. */
 function answer(name: string, data: ShareDirAllListMsgReq) {
@@ -30,6 +35,7 @@ function answer(name: string, data: ShareDirAllListMsgReq) {
   if (name === 'ShareDirDirCreate') return { dir: group(`new ${(created += 1)}`, 7) };
   if (name === 'LibDirPathGet') return { items: path };
   if (name === 'ShareDirDirLeave') return parted;
+  if (refusal) return Promise.reject({ ret: refusal, msg: resultText(refusal) });
   pages.push(data);
   const dir_key = `${data.disk_dir_batch_list_msg_req!.dir_list![0]!.dir_key}/sub`;
   return {
@@ -38,10 +44,11 @@ function answer(name: string, data: ShareDirAllListMsgReq) {
 }
 
 store.registerModule('sharedir', sharedirModule);
-store.registerModule('nav', { state: { curModAlias: 'sharedir' } } as never);
+const nav = { state: { curModAlias: 'sharedir' }, mutations: { 'nav/modVisited'() {} } };
+store.registerModule('nav', nav as never);
 store.registerModule('control', { state: { searching: false } } as never);
 beforeEach(async () => {
-  [pages, created, path] = [[], 0, []];
+  [pages, created, path, refusal] = [[], 0, [], undefined];
   groups = [group('trip', 7), group('work', 8)];
   startTestWindow({
     'relq.invoke': ({ name, data }: { name: string; data: object }) =>
@@ -165,4 +172,15 @@ it.each([
   expect(pages.at(-1)!.disk_dir_batch_list_msg_req!.dir_list).toMatchObject([
     { sort_field: sortField, reverse_order: flag, start: 0 },
   ]);
+});
+
+it('says for as long as the items of a group are missing that only its owner can mend that', async () => {
+  vi.spyOn(zvToast, 'error').mockReturnValue();
+  refusal = resultCodes.ownerRestricted;
+  await open('work');
+  const page = mount(ZvSharedir, {
+    global: { plugins: [store, kitPlugin, dialogsPlugin], stubs: { Teleport: true } },
+  });
+  onTestFinished(() => page.unmount());
+  expect(page.text()).toContain(resultText(refusal));
 });
