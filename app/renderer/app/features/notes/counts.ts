@@ -38,7 +38,11 @@ export async function loadNoteGroup(state: NoteState): Promise<void> {
     is_default: DEFAULT_GROUPS.includes(group_id),
   }));
   state.groupListLoadDone = true;
-  if (state.curEditNoteNode) nameGroupOf(state, state.curEditNoteNode);
+  const open = state.curEditNoteNode;
+  if (!open) return;
+  // Deleted elsewhere. What is written in the note goes on, in a new one without a group.
+  if (!open.hasDeleted() && !groupOf(state, open)) open.setGroupId(UNGROUPED.group_id);
+  nameGroupOf(state, open);
 }
 
 export async function loadTotalNotes(state: NoteState): Promise<void> {

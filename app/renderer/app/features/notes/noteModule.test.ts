@@ -417,6 +417,7 @@ it.each([
   void store.dispatch(found);
   await settle();
   expect([state().curGroupId, listed().sort()]).toEqual([0, ['a', 'b', 'c and more']]);
+  expect(open().getGroupId()).toBe(1);
   expect(leaves).not.toHaveBeenCalled();
 });
 

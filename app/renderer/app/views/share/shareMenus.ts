@@ -1,5 +1,7 @@
 import type { ShareLinkNode } from '@shared/model/shareLinkNode';
-import { openDialog, type MenuEntry } from '@shared/ui';
+import { choicesUnderWay } from '@shared/requests/choose';
+import { inSameEvent, openDialog, type MenuEntry } from '@shared/ui';
+import { here, startLeading } from '@core/place';
 import { store } from '@core/store';
 import { mayAddData } from '@core/user/mayAddData';
 import { copyLink } from '../recipe';
@@ -40,7 +42,15 @@ export function runLinkEntry({ method, isAlwaysOpen }: LinkEntry, selected: Shar
   if (method === 'cancel') void store.dispatch('share/cancelShare', selected);
   else if (method === 'view') store.commit('control/goLink', shareNode.getRawUrl());
   else if (method === 'copy') copyLink(shareNode);
-  else openDialog(ZvSharePwdDialog, (close) => ({ shareNode, onClose: close }));
+  else void changePassword(shareNode);
+}
+
+async function changePassword(shareNode: ShareLinkNode): Promise<void> {
+  const mayCome = startLeading(here(), shareNode.getName());
+  // The link would not have one yet that is still being sent.
+  await inSameEvent(choicesUnderWay.save());
+  if (!mayCome()) return;
+  openDialog(ZvSharePwdDialog, (close) => ({ shareNode, onClose: close }), { mayCome });
 }
 
 function onlyLiving([first, second]: ShareLinkNode[]): ShareLinkNode | undefined {

@@ -1,7 +1,10 @@
 // @vitest-environment happy-dom
-import { afterEach, expect, it } from 'vitest';
+import { flushPromises } from '@vue/test-utils';
+import { afterEach, expect, it, onTestFinished } from 'vitest';
 import { store } from '@core/store';
 import { startTestWindow } from '@core/testWindow';
+import { ShareLinkNode } from '@shared/model/shareLinkNode';
+import { runLinkEntry } from './shareMenus';
 import { shareModule } from './shareModule';
 
 afterEach(() => store.unregisterModule('share'));
@@ -40,4 +43,24 @@ it('has no password to ask for once the link was cancelled elsewhere', async () 
   item.pop();
   expect(await createPwd()).toBe(true);
   expect(links.getKidNodes().map((link) => link.getShareKey())).toEqual(['kept']);
+});
+
+it('shows the password that was still being sent when its dialog was opened again', async () => {
+  let answer = () => {};
+  startTestWindow({
+    'sdk.disk.addSharePassword': () =>
+      new Promise<object>((resolve) => (answer = () => resolve({}))),
+  });
+  store.registerModule('share', shareModule);
+  store.registerModule('nav', { state: { curModAlias: 'share' } } as never);
+  onTestFinished(() => store.unregisterModule('nav'));
+  const shareNode = new ShareLinkNode({ share_key: 'key' });
+  void store.dispatch('share/createPwd', { shareNode, password: 'secret' });
+  runLinkEntry({ name: '', method: 'password' }, [shareNode]);
+  await flushPromises();
+  const field = () => document.querySelector<HTMLInputElement>('[role=dialog] input');
+  expect(field()).toBeNull();
+  answer();
+  await flushPromises();
+  expect(field()?.value).toBe('secret');
 });

@@ -1,5 +1,6 @@
 import { ItemCollection } from '@shared/model/itemCollection';
 import type { ShareLinkNode } from '@shared/model/shareLinkNode';
+import { choose } from '@shared/requests/choose';
 import { namespace as shareServices } from '@shared/requests/shareServices';
 import { defineModule } from '@core/defineModule';
 import { store } from '@core/store';
@@ -55,11 +56,20 @@ async function changePassword(
   { shareNode, password }: PasswordChange,
   success: string,
 ): Promise<boolean> {
-  const request = service()[method]({ shareKey: shareNode.getShareKey(), password });
+  const shareKey = shareNode.getShareKey();
+  const request = choose<string | undefined>({
+    of: shareKey,
+    from: undefined,
+    to: password,
+    show: () => {},
+    async send() {
+      await service()[method]({ shareKey, password });
+      shareNode.setSharePwd(password);
+    },
+  });
   const isTaken = await tellOutcome(request, success);
-  if (isTaken) shareNode.setSharePwd(password);
   // Another machine may have cancelled the link.
-  else await store.dispatch('share/catchUp');
+  if (!isTaken) await store.dispatch('share/catchUp');
   const { links } = store.state.share!;
   return isTaken || !links.getKidNodes().some((link) => link.getId() === shareNode.getId());
 }

@@ -1,7 +1,8 @@
 import { teamShareDialog } from '@features/share';
 import type { ShareLinkNode } from '@shared/model/shareLinkNode';
-import { openDialog, type MenuEntry } from '@shared/ui';
-import { here } from '@core/place';
+import { choicesUnderWay } from '@shared/requests/choose';
+import { inSameEvent, openDialog, type MenuEntry } from '@shared/ui';
+import { here, startLeading } from '@core/place';
 import { store } from '@core/store';
 import { copyLink } from '../recipe';
 import ZvTeamShareRecord from './ZvTeamShareRecord.vue';
@@ -35,7 +36,7 @@ export function runLinkEntry({ method }: LinkEntry, selected: ShareLinkNode[]): 
   if (!link) return;
   if (method === 'cancel') void store.dispatch('teamShare/cancelShare', selected);
   else if (method === 'copy') copyLink(link);
-  else if (method === 'setting') changeSettings(link);
+  else if (method === 'setting') void changeSettings(link);
   else {
     const { team } = store.state.teamShare!.links!;
     openDialog(ZvTeamShareRecord, (close) => ({
@@ -46,9 +47,14 @@ export function runLinkEntry({ method }: LinkEntry, selected: ShareLinkNode[]): 
   }
 }
 
-function changeSettings(link: ShareLinkNode): void {
-  void teamShareDialog.show({
-    place: here(),
+async function changeSettings(link: ShareLinkNode): Promise<void> {
+  const place = here();
+  const mayLead = startLeading(place, link.getName());
+  // The link would not have them yet, be they from an earlier dialog of it.
+  await inSameEvent(choicesUnderWay.save());
+  if (!mayLead()) return;
+  await teamShareDialog.show({
+    place,
     shareInfo: link.getOriData(),
     topAuthLevel: link.getTopAuthLevel(),
     modifyCallback({ zyvo_share_auth_info: info = {}, remain_time }) {

@@ -1,5 +1,6 @@
 import { reactive, ref } from 'vue';
 import type { ShareItem, ZyvoShareModifyMsgRsp } from '@protocol';
+import { choose } from '@shared/requests/choose';
 import type { ShareService, ShareSettings } from '@shared/requests/shareService';
 import { tellFailure, zvToast } from '@shared/ui';
 import { PASSWORD_LENGTH, randomPassword } from '../sharePassword';
@@ -15,7 +16,7 @@ export function useTeamShareSettings(
   shareInfo: ShareItem,
   on: { modified: (answer: ZyvoShareModifyMsgRsp) => void; refused: () => void },
 ) {
-  const known = shareInfo.zyvo_share_auth_info ?? {};
+  const { share_key: shareKey = '', zyvo_share_auth_info: known = {} } = shareInfo;
   /** What the link has, as far as the dialog knows: only what the user makes of it is sent. */
   let saved: ShareSettings = {
     authLevel: known.auth_level || ShareAuthLevel.DOWNLOAD_READ,
@@ -49,20 +50,30 @@ export function useTeamShareSettings(
   async function modify(wanted: ShareSettings): Promise<void> {
     if (isOver) return;
     try {
-      const shareKey = shareInfo.share_key ?? '';
-      const shareAuthInfo = changesOf(saved, wanted);
-      const answer = await service.modifyShare({ shareKey, shareAuthInfo });
-      const password = answer.zyvo_share_auth_info?.pass_word ?? wanted.password;
-      if (chosen().password === wanted.password) showPassword(password);
-      saved = { ...wanted, password };
-      acceptedPassword.value = password;
-      zvToast.ok('修改成功');
-      on.modified(answer);
+      // The dialog may be closed by then, and the next one waits for it.
+      await choose<ShareSettings | undefined>({
+        of: shareKey,
+        from: undefined,
+        to: wanted,
+        show: () => {},
+        send: () => send(wanted),
+      });
     } catch (error) {
       isOver = true;
       tellFailure(error, '修改失败');
       on.refused();
     }
+  }
+
+  async function send(wanted: ShareSettings): Promise<void> {
+    const shareAuthInfo = changesOf(saved, wanted);
+    const answer = await service.modifyShare({ shareKey, shareAuthInfo });
+    const password = answer.zyvo_share_auth_info?.pass_word ?? wanted.password;
+    if (chosen().password === wanted.password) showPassword(password);
+    saved = { ...wanted, password };
+    acceptedPassword.value = password;
+    zvToast.ok('修改成功');
+    on.modified(answer);
   }
 
   /** Whether the field's password holds, once all changes have ended; one that doesn't is tried again. */
