@@ -4,9 +4,10 @@ import { askedAgain } from './asked';
 interface Choice<Value> {
   /** Names what it is chosen for. */
   of: string;
-  from: Value;
+  /** Unknown where any choice is to be sent. */
+  from?: Value;
   to: Value;
-  show: (value: Value) => void;
+  show?: (value: Value) => void;
   send: (value: Value, before: Value) => Promise<unknown>;
 }
 
@@ -38,7 +39,7 @@ export async function choose<Value>({ of, from, to, show, send }: Choice<Value>)
   const choice = (line.latest = {});
   lines.set(of, line);
   const isLatest = () => line.latest === choice;
-  show(to);
+  show?.(to);
   const request = line.turn.then(async () => {
     // Some choices are records or dates, and anew each time.
     const isHeld = JSON.stringify(line.held) === JSON.stringify(to);
@@ -60,7 +61,7 @@ export async function choose<Value>({ of, from, to, show, send }: Choice<Value>)
     if (isLatest()) {
       lines.delete(of);
       // A list that came meanwhile may have brought what was before.
-      show(line.held as Value);
+      show?.(line.held as Value);
     }
   }
   if (!isLatest()) throw askedAgain;

@@ -57,11 +57,9 @@ async function changePassword(
   success: string,
 ): Promise<boolean> {
   const shareKey = shareNode.getShareKey();
-  const request = choose<string | undefined>({
+  const request = choose({
     of: shareKey,
-    from: undefined,
     to: password,
-    show: () => {},
     async send() {
       await service()[method]({ shareKey, password });
       shareNode.setSharePwd(password);

@@ -51,11 +51,9 @@ export function useTeamShareSettings(
     if (isOver) return;
     try {
       // The dialog may be closed by then, and the next one waits for it.
-      await choose<ShareSettings | undefined>({
+      await choose({
         of: shareKey,
-        from: undefined,
         to: wanted,
-        show: () => {},
         send: () => send(wanted),
       });
     } catch (error) {
