@@ -214,7 +214,9 @@ export class LocalEditSession {
     const error = task.getErrorInfo();
     if (this.retries === 0) {
       this.takeBackTold();
-      this.takeBackTold = tellOfFailure(error, this.describe(error));
+      // Another team may be shown by now.
+      const teamUin = this.space.downloadContext.team_uin;
+      this.takeBackTold = tellOfFailure(error, this.describe(error), { teamUin });
     }
     const pause = Math.min(FIRST_RETRY * 2 ** this.retries++, LONGEST_RETRY);
     setTimeout(() => void this.restart(task, state), isLocked(error) ? FIRST_RETRY : pause);
