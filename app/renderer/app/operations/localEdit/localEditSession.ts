@@ -167,6 +167,7 @@ export class LocalEditSession {
 
   /** The copy stays the newest version, and is offered when the document is opened again. */
   private giveUp(state: FileState): void {
+    this.takeBackTold();
     void editedCopies.change(this.localPath, { givenUp: state });
     zvToast.info(`${this.shownName()}的修改保留在本机，再次打开时可继续上传`);
   }

@@ -1,13 +1,13 @@
 // @vitest-environment happy-dom
 import 'fake-indexeddb/auto';
-import { afterAll, expect, it } from 'vitest';
+import { afterAll, expect, it, vi } from 'vitest';
 import { store } from '@core/store';
 import { comeToRest, startTestWindow } from '@core/testWindow';
 import { registerManager } from '@features/transfers';
 import { resultCodes } from '@protocol/resultCodes';
 import { inSteps } from '@shared/base/inSteps';
 import { registerSpace, safeboxSpace } from '@shared/spaces';
-import { provideLeads, type Leads } from '@shared/ui';
+import { provideLeads, zvToast, type Leads, type ToastOptions } from '@shared/ui';
 import { restoreUpload, zvUploader, type UploadTask } from '@transfer/upload';
 import { editedCopies } from './editedCopies';
 import { localEditWatcher } from './localEditWatcher';
@@ -165,7 +165,7 @@ it.each([
   },
 );
 
-it("leads to the bin of the document's own team when that has no room for a save", async () => {
+it("leads to the bin of the document's own team while that has no room for a save", async () => {
   const [path, snapshot] = ['/edits/3/letter.txt', '/edits/backup/3/letter.txt'];
   startTestWindow({
     'download.setTotalCallback': () => {},
@@ -175,7 +175,10 @@ it("leads to the bin of the document's own team when that has no room for a save
   });
   registerManager();
   const ledTo: unknown[] = [];
-  const teamRecycleBin = (teamUin?: number) => void ledTo.push(teamUin);
+  const teamRecycleBin = (teamUin?: number) => {
+    ledTo.push(teamUin);
+    return { name: '清理回收站', go() {} };
+  };
   provideLeads({ teamRecycleBin } as Partial<Leads> as Leads);
   await editedCopies.keep({
     path,
@@ -193,9 +196,19 @@ it("leads to the bin of the document's own team when that has no room for a save
   const node = { _id: 'a', _name: 'letter.txt', _category: 'team', _raw_file: { path: snapshot } };
   const refused = { saveState_: 'error', errorInfo_: { ret: resultCodes.teamSpaceFull } };
   const record = { fileNode_: node, destDirNode_: { _id: 'plans' }, ...refused };
-  store.commit('manager/addTasks', [(await inSteps(restoreUpload(record))) as UploadTask]);
+  const upload = (await inSteps(restoreUpload(record))) as UploadTask;
+  store.commit('manager/addTasks', [upload]);
+  const tell = vi.spyOn(zvToast, 'error');
   await resumeSaves();
   await expect.poll(() => ledTo).toEqual([8]);
+
+  const isOver = vi.fn();
+  void (tell.mock.lastCall![0] as ToastOptions).until!.then(isOver);
+  upload.goOn();
+  await Promise.resolve();
+  expect(isOver).not.toHaveBeenCalled();
+  upload.destroy();
+  await expect.poll(() => isOver.mock.calls).toHaveLength(1);
   localEditWatcher.cancelWatch(path);
   await editedCopies.forget(path);
 });
