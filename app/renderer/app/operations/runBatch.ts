@@ -151,7 +151,7 @@ function tellOfError({ name, texts, nodes, explain }: Batch, error: SdkError, do
   if (done === 0) return tellFailure(error);
   const rest = `已完成${done}项，其余${nodes.length - done}项未完成`;
   const message = `${texts.someFailed}${reason}（${rest}）`;
-  tellOfFailure(error, message, TIME_TO_READ_FAILURE);
+  tellOfFailure(error, message, { duration: TIME_TO_READ_FAILURE });
 }
 
 function tellOfFailedItems({ name, texts, nodes }: Batch, runner: BatchRunner<BatchAnswer>): void {
@@ -177,5 +177,5 @@ export function tellOfResults(
   const others = count > 1 ? `等${count}项` : '';
   const rest = results.length > count ? `，另有${results.length - count}项未完成` : '';
   const message = `${opening}${retmsg}（“${zvLimit(first.getName(), 20)}”${others}）${rest}`;
-  tellOfFailure({ ret: retcode }, message, TIME_TO_READ_FAILURE);
+  tellOfFailure({ ret: retcode }, message, { duration: TIME_TO_READ_FAILURE });
 }

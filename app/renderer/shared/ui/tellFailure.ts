@@ -38,11 +38,18 @@ export function tellFailure(failure: unknown, fallback?: string): void {
   tellOfFailure(failure, failureText(failure, fallback));
 }
 
-/** The same in a text of its own, to be read for so long. Answers how to take it back: what waits for the user may end. */
-export function tellOfFailure(failure: unknown, message: string, duration?: number): () => void {
+/**
+ * The same in a text of its own, to be read for so long. For `teamUin` see `Leads`. Answers how to take it back: what
+ * waits for the user may end.
+ */
+export function tellOfFailure(
+  failure: unknown,
+  message: string,
+  { duration, teamUin }: { duration?: number; teamUin?: number } = {},
+): () => void {
   // The user may know already.
   if (!message || !failureText(failure)) return () => {};
-  const lead = leadOf(failure);
+  const lead = leadOf(failure, teamUin);
   if (lead && !lead.opensItself) {
     zvToast.error(leading(lead, message));
     return endLast;

@@ -167,6 +167,7 @@ export class LocalEditSession {
 
   /** The copy stays the newest version, and is offered when the document is opened again. */
   private giveUp(state: FileState): void {
+    this.takeBackTold();
     void editedCopies.change(this.localPath, { givenUp: state });
     zvToast.info(`${this.shownName()}的修改保留在本机，再次打开时可继续上传`);
   }
@@ -214,7 +215,9 @@ export class LocalEditSession {
     const error = task.getErrorInfo();
     if (this.retries === 0) {
       this.takeBackTold();
-      this.takeBackTold = tellOfFailure(error, this.describe(error));
+      // Another team may be shown by now.
+      const teamUin = this.space.downloadContext.team_uin;
+      this.takeBackTold = tellOfFailure(error, this.describe(error), { teamUin });
     }
     const pause = Math.min(FIRST_RETRY * 2 ** this.retries++, LONGEST_RETRY);
     setTimeout(() => void this.restart(task, state), isLocked(error) ? FIRST_RETRY : pause);

@@ -1,12 +1,13 @@
 // @vitest-environment happy-dom
 import 'fake-indexeddb/auto';
-import { afterAll, expect, it } from 'vitest';
+import { afterAll, expect, it, vi } from 'vitest';
 import { store } from '@core/store';
 import { comeToRest, startTestWindow } from '@core/testWindow';
 import { registerManager } from '@features/transfers';
 import { resultCodes } from '@protocol/resultCodes';
 import { inSteps } from '@shared/base/inSteps';
 import { registerSpace, safeboxSpace } from '@shared/spaces';
+import { provideLeads, zvToast, type Leads, type ToastOptions } from '@shared/ui';
 import { restoreUpload, zvUploader, type UploadTask } from '@transfer/upload';
 import { editedCopies } from './editedCopies';
 import { localEditWatcher } from './localEditWatcher';
@@ -163,3 +164,51 @@ it.each([
     await editedCopies.forget(path);
   },
 );
+
+it("leads to the bin of the document's own team while that has no room for a save", async () => {
+  const [path, snapshot] = ['/edits/3/letter.txt', '/edits/backup/3/letter.txt'];
+  startTestWindow({
+    'download.setTotalCallback': () => {},
+    'env.localEditPath': '/edits',
+    'env.localEditBackupPath': '/edits/backup',
+    'fs.fileLookup_': async () => [{ size: 2, lastModified: 2 }],
+  });
+  registerManager();
+  const ledTo: unknown[] = [];
+  const teamRecycleBin = (teamUin?: number) => {
+    ledTo.push(teamUin);
+    return { name: '清理回收站', go() {} };
+  };
+  provideLeads({ teamRecycleBin } as Partial<Leads> as Leads);
+  await editedCopies.keep({
+    path,
+    opened: 0,
+    file: { file_id: 'letter', filename: 'letter.txt', pdir_key: 'plans', ppdir_key: 'root' },
+    space: {
+      alias: 'teamFile',
+      uploadContext: { category: 'team' },
+      downloadContext: { team_uin: 8 },
+    },
+    stored: { size: 1, lastModified: 1 },
+    sha1: 'known',
+    saved: { size: 2, lastModified: 2, snapshot },
+  });
+  const node = { _id: 'a', _name: 'letter.txt', _category: 'team', _raw_file: { path: snapshot } };
+  const refused = { saveState_: 'error', errorInfo_: { ret: resultCodes.teamSpaceFull } };
+  const record = { fileNode_: node, destDirNode_: { _id: 'plans' }, ...refused };
+  const upload = (await inSteps(restoreUpload(record))) as UploadTask;
+  store.commit('manager/addTasks', [upload]);
+  const tell = vi.spyOn(zvToast, 'error');
+  await resumeSaves();
+  await expect.poll(() => ledTo).toEqual([8]);
+
+  const isOver = vi.fn();
+  void (tell.mock.lastCall![0] as ToastOptions).until!.then(isOver);
+  upload.goOn();
+  await Promise.resolve();
+  expect(isOver).not.toHaveBeenCalled();
+  upload.destroy();
+  await expect.poll(() => isOver.mock.calls).toHaveLength(1);
+  localEditWatcher.cancelWatch(path);
+  await editedCopies.forget(path);
+});
