@@ -8,12 +8,19 @@ import { placeIn, startTestWindow } from '@core/testWindow';
 import { resultCodes } from '@protocol/resultCodes';
 import { storage } from '@shared/base/storage';
 import { FileNode } from '@shared/model/fileNode';
-import { driveSpace, registerSpace, safeboxSpace, type BatchAnswer } from '@shared/spaces';
-import { zvConfirm, zvProgress, zvToast } from '@shared/ui';
+import {
+  driveSpace,
+  registerSpace,
+  safeboxSpace,
+  teamSpace,
+  type BatchAnswer,
+} from '@shared/spaces';
+import { provideLeads, zvConfirm, zvProgress, zvToast, type Leads } from '@shared/ui';
 import { folderContent } from '@transfer/download';
 import { pasteAvaliable, reserveClipboard } from './copyPaste';
 import type { DownloadWishes } from './download';
 import { batchesUnderWay, operator } from './index';
+import { runBatch } from './runBatch';
 
 /** The tests are told of changes as the views are. */
 vi.mock('@core/changes', () => ({
@@ -84,6 +91,30 @@ beforeEach(() => {
     safeboxSpace({ get: () => token, renew: (fresh) => (token = fresh) }),
   );
 });
+
+it.each([[[file('a')]], [[file('a'), file('b')]]])(
+  'leads to the bin of the team that has no room for %#',
+  async (nodes) => {
+    const teamRecycleBin = vi.fn<Leads['teamRecycleBin']>();
+    provideLeads({ teamRecycleBin } as Partial<Leads> as Leads);
+    const full = { ret: resultCodes.teamSpaceFull, msg: 'full' };
+    const results = nodes.map((node) => ({
+      file_id: node.getId(),
+      retcode: full.ret,
+      retmsg: full.msg,
+    }));
+    for (const request of [() => Promise.reject(full), async () => ({ file_list: results })]) {
+      await runBatch({
+        name: 'import',
+        texts: { running: '', success: '', someFailed: '' },
+        nodes,
+        changes: () => [{ space: driveSpace }, { space: teamSpace(8), into: 'plans' }],
+        request,
+      });
+    }
+    expect(teamRecycleBin.mock.calls).toEqual([[8], [8]]);
+  },
+);
 
 it.each([
   ['disk', [folder('a')], 'info 删除文件 确定要删除这个文件夹？'],

@@ -7,7 +7,6 @@ import { failureText } from '@shared/base/failureText';
 import type { FileNode } from '@shared/model/fileNode';
 import type { BatchAnswer } from '@shared/spaces';
 import {
-  tellFailure,
   tellOfFailure,
   trackProgress,
   zvConfirm,
@@ -144,24 +143,34 @@ async function wantsTheRest(batch: Batch, error: SdkError, { succList }: BatchRu
   );
 }
 
-function tellOfError({ name, texts, nodes, explain }: Batch, error: SdkError, done: number): void {
+function tellOfError(batch: Batch, error: SdkError, done: number): void {
+  const { name, texts, nodes, explain } = batch;
   logger.error(`${name} fail ret: ${error.ret} msg: ${error.msg}`);
   const reason = failureText(error);
   if (!reason || explain?.(error)) return;
-  if (done === 0) return tellFailure(error);
+  const teamUin = teamOf(batch);
+  if (done === 0) return void tellOfFailure(error, reason, { teamUin });
   const rest = `已完成${done}项，其余${nodes.length - done}项未完成`;
   const message = `${texts.someFailed}${reason}（${rest}）`;
-  tellOfFailure(error, message, { duration: TIME_TO_READ_FAILURE });
+  tellOfFailure(error, message, { duration: TIME_TO_READ_FAILURE, teamUin });
 }
 
-function tellOfFailedItems({ name, texts, nodes }: Batch, runner: BatchRunner<BatchAnswer>): void {
+/** The one that the items go to, whichever is shown by now. */
+function teamOf({ changes }: Batch): number | undefined {
+  return changes([]).find(({ into }) => into)?.space.downloadContext.team_uin;
+}
+
+function tellOfFailedItems(batch: Batch, runner: BatchRunner<BatchAnswer>): void {
+  const { name, texts, nodes } = batch;
   const results = runner.getFailRetList();
   const { retcode, retmsg = '' } = results[0]!;
   logger.error(`${name} part fail ret: msg: ${retmsg}`);
   const { succList, failList } = runner;
   const opening = succList.length > 0 ? texts.someFailed : (texts.allFailed ?? texts.someFailed);
-  if (nodes.length === 1) return void tellOfFailure({ ret: retcode }, opening + retmsg);
-  tellOfResults(opening, results, failList);
+  const teamUin = teamOf(batch);
+  if (nodes.length === 1)
+    return void tellOfFailure({ ret: retcode }, opening + retmsg, { teamUin });
+  tellOfResults(opening, results, failList, teamUin);
 }
 
 /** The reason of the first item, how many share it, and how many failed for another one. */
@@ -169,6 +178,7 @@ export function tellOfResults(
   opening: string,
   results: readonly ItemResult[],
   nodes: readonly FileNode[],
+  teamUin?: number,
 ): void {
   const { retcode, retmsg = '', file_id, dir_key = '' } = results[0]!;
   // The service may write a folder's key in another case.
@@ -177,5 +187,5 @@ export function tellOfResults(
   const others = count > 1 ? `等${count}项` : '';
   const rest = results.length > count ? `，另有${results.length - count}项未完成` : '';
   const message = `${opening}${retmsg}（“${zvLimit(first.getName(), 20)}”${others}）${rest}`;
-  tellOfFailure({ ret: retcode }, message, { duration: TIME_TO_READ_FAILURE });
+  tellOfFailure({ ret: retcode }, message, { duration: TIME_TO_READ_FAILURE, teamUin });
 }
