@@ -161,10 +161,16 @@ export class Search {
   ): Generator<HitPlace[], void, void> {
     const parameters = parametersOf(query);
     const hidden = this.hiddenFolders(query.sight);
-    const find = this.database.prepare<object, Row>(among).raw();
+    // As one text they come over from the database faster than as many rows.
+    const find = this.database
+      .prepare<object, string>(
+        `WITH hits (quality, modified, isFolder, id, folder) AS (${among})
+         SELECT json_group_array(json_array(quality, modified, isFolder, id, folder)) FROM hits`,
+      )
+      .pluck();
     for (const { folders, files } of this.index.candidates(query.space, field, keyword)) {
       const some = { folders: JSON.stringify(folders), files: JSON.stringify(files) };
-      const rows = find.all({ ...parameters, ...some });
+      const rows = JSON.parse(find.get({ ...parameters, ...some })!) as Row[];
       yield rows.filter((row) => !hidden.has(row[4])).map(placeIn);
     }
   }

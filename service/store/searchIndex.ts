@@ -20,18 +20,19 @@ interface IndexedFile {
 const CANDIDATES_OF_STEP = 500;
 const PAGES_OF_STEP = 64;
 
-/** One number names an item of both kinds. */
-const entryOf = { files: 'id * 2', folders: 'id * 2 + 1' };
-
-const filesOf = `SELECT ${entryOf.files} FROM files WHERE space = @space AND recycled IS NULL`;
-const pictures = `${filesOf} AND library = ${Library.pictures}`;
+/** The next ids, as one text: it comes over from the database faster than many rows. */
+const nextOf = (table: keyof Candidates, condition = 'TRUE') => `
+  SELECT json_group_array(id) FROM (
+    SELECT id FROM ${table} INDEXED BY ${table}_of_space
+    WHERE space = @space AND recycled IS NULL AND id > @last AND ${condition}
+    ORDER BY id LIMIT ${CANDIDATES_OF_STEP})`;
+const nextPictures = { files: nextOf('files', `library = ${Library.pictures}`) };
 /** What has the field at all. */
-const entriesWith: Record<Field, string> = {
-  name: `${filesOf}
-    UNION ALL SELECT ${entryOf.folders} FROM folders WHERE space = @space AND recycled IS NULL`,
-  document: `${filesOf} AND library = ${Library.documents}`,
-  text: pictures,
-  tags: pictures,
+const nextWith: Record<Field, Partial<Record<keyof Candidates, string>>> = {
+  name: { folders: nextOf('folders'), files: nextOf('files') },
+  document: { files: nextOf('files', `library = ${Library.documents}`) },
+  text: nextPictures,
+  tags: nextPictures,
 };
 
 /**
@@ -44,15 +45,15 @@ export class SearchIndex {
   /** Some in each step. Who asks looks whether they do hold it. */
   *candidates(space: number, field: Field, keyword: string): Generator<Candidates> {
     const question = questionFor(space, field, keyword);
-    const entries = question
-      ? this.database
-          .prepare<[string], number>(
-            `SELECT rowid FROM search_index(?) WHERE rowid NOT IN (SELECT entry FROM unindexed)
-             UNION ALL SELECT entry FROM unindexed`,
-          )
-          .pluck()
-          .iterate(question)
-      : this.database.prepare<object, number>(entriesWith[field]).pluck().iterate({ space });
+    if (!question) return yield* this.allWith(field, space);
+    // One number names an item of both kinds.
+    const entries = this.database
+      .prepare<[string], number>(
+        `SELECT rowid FROM search_index(?) WHERE rowid NOT IN (SELECT entry FROM unindexed)
+         UNION ALL SELECT entry FROM unindexed`,
+      )
+      .pluck()
+      .iterate(question);
     let some: Candidates = { folders: [], files: [] };
     for (const entry of entries) {
       some[entry % 2 ? 'folders' : 'files'].push(Math.floor(entry / 2));
@@ -61,6 +62,17 @@ export class SearchIndex {
       some = { folders: [], files: [] };
     }
     yield some;
+  }
+
+  private *allWith(field: Field, space: number): Generator<Candidates> {
+    for (const [table, next] of Object.entries(nextWith[field])) {
+      const find = this.database.prepare<object, string>(next).pluck();
+      let ids: number[] = [];
+      do {
+        ids = JSON.parse(find.get({ space, last: ids.at(-1) ?? 0 })!) as number[];
+        yield { folders: [], files: [], [table]: ids };
+      } while (ids.length === CANDIDATES_OF_STEP);
+    }
   }
 
   /** Takes in what has changed. */
