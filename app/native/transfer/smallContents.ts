@@ -12,7 +12,7 @@ const MOST_KEPT = 8 << 20;
 const LONGEST_KEPT = 60_000;
 
 /** Bytes that go ahead at a time, by what the line has taken lately. */
-const [LEAST_AT_ONCE, FIRST_AT_ONCE, MOST_AT_ONCE] = [32 << 10, 128 << 10, 512 << 10];
+const [LEAST_AT_ONCE, FIRST_AT_ONCE, MOST_AT_ONCE] = [32 << 10, 128 << 10, 768 << 10];
 /** Milliseconds: a part that takes less may grow, one that takes longer keeps its files waiting. */
 const [QUICK, SLOW, HOPELESS] = [250, 1000, 5000];
 /** Milliseconds after a failure, in which the contents go along with their announcements. */
