@@ -41,6 +41,8 @@ export interface CommandContext extends Actor {
    * so that no crash comes between the two; for all others it is done.
    */
   keepAnswer(answer: object): void;
+  /** For what knows its own repetition, and answers that alike: its answer need not be kept. */
+  spareAnswer(): void;
 }
 
 type Handler<Name extends CommandName> = (

@@ -77,7 +77,7 @@ export function commandName(number: number): CommandName | undefined {
   return nameByNumber.get(number);
 }
 
-type Sender = Omit<CommandContext, 'head' | 'afterCommit' | 'keepAnswer'>;
+type Sender = Omit<CommandContext, 'head' | 'afterCommit' | 'keepAnswer' | 'spareAnswer'>;
 type Run = (context: CommandContext, request: object) => object;
 type Prepare = (request: object, uin: number) => Promise<(() => void) | undefined>;
 type RunSlowly = (context: CommandContext, request: object) => Promise<object>;
@@ -152,6 +152,7 @@ export class CommandTable {
       results: memory?.results,
       afterCommit: (work) => afterwards.push(work),
       keepAnswer: (answer) => memory?.keep([encodeAnswer(name, answer as never)]),
+      spareAnswer: () => memory?.spare(),
     };
     const run = this.commands[name];
     const steps = run && stepsOf(() => run(context, request));

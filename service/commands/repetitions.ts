@@ -1,7 +1,8 @@
 /**
  * Clients repeat a command whose answer was lost. All but those of `protocol/repeatableCommands.ts` carry an
- * id of their own, under which the answer is kept for a day, stored within the command's own commit. What
- * was copied, restored or moved to another space, but has been taken away since, is done anew.
+ * id of their own, under which the answer is kept for a day, stored within the command's own commit. Uploads
+ * are so many, and so surely known again, that theirs are spared. What was copied, restored or moved to another
+ * space, but has been taken away since, is done anew.
  */
 import { resultCodes } from '@protocol';
 import { Refusal } from '../refusal';
@@ -46,6 +47,7 @@ export class AnswerMemory {
   /** Of the command's items, before and after a crash that broke it off. */
   results = new Results([]);
   private hasAnswer = false;
+  private isSpared = false;
 
   /** `id`: chosen by the sender, and kept through all repetitions. */
   constructor(
@@ -92,12 +94,18 @@ export class AnswerMemory {
     });
   }
 
+  /** The command will know itself again by what it has made. A refusal is still kept. */
+  spare(): void {
+    this.isSpared = true;
+  }
+
   keep(answer: Uint8Array[], code: number = resultCodes.done): void {
+    this.hasAnswer = true;
+    if (this.isSpared && code === resultCodes.done) return;
     const head = Buffer.alloc(CODE_LENGTH);
     head.writeInt32LE(code);
     const content = Buffer.concat([head, ...answer]);
     this.store.answers.keep(this.uin, this.id, { isAnswer: true, content });
-    this.hasAnswer = true;
   }
 
   /** For what no commit of the command's own has kept. An answer is given even where it can't be kept. */

@@ -117,6 +117,8 @@ function announceUpload(
   const hasContent = !request.file_size || enclosed.has(request);
   const replace = request.file_exist_option === REPLACE_EXISTING;
   const replaced = replace ? request.replaced_file : undefined;
+  // `identify` knows it again.
+  if (request.upload_id && !replace) context.spareAnswer();
   const asked = request.filename ?? '';
   const { folder, name } = destinationOf(context, request.pdir_key, asked, replaced);
   const size = request.file_size ?? 0;

@@ -298,21 +298,23 @@ function beforeItIsChecked(cancel: Cancel): void {
   });
 }
 
-function onceItHasItsPlace(cancel: Cancel): void {
-  const { adopt } = BlobStore.prototype;
-  vi.spyOn(BlobStore.prototype, 'adopt').mockImplementationOnce(async function (
+/** What comes in one block is not adopted from a file, but brought. */
+const onceItHasItsPlace = (way: 'adopt' | 'bring') => (cancel: Cancel) => {
+  const place = BlobStore.prototype[way as 'adopt'];
+  vi.spyOn(BlobStore.prototype, way as 'adopt').mockImplementationOnce(async function (
     this: BlobStore,
-    ...file
+    ...content
   ) {
-    await adopt.apply(this, file);
+    const placed = await place.apply(this, content);
     await cancel();
+    return placed;
   });
-}
+};
 
 it.each([
   ['large file', 'before it is checked', blockSize + 10, beforeItIsChecked],
-  ['large file', 'once it has its place', blockSize + 10, onceItHasItsPlace],
-  ['file of one block', 'once it has its place', blockSize, onceItHasItsPlace],
+  ['large file', 'once it has its place', blockSize + 10, onceItHasItsPlace('adopt')],
+  ['file of one block', 'once it has its place', blockSize, onceItHasItsPlace('bring')],
 ])('leaves nothing of a %s that is cancelled %s', async (_, __, size, plan) => {
   const content = randomBytes(size);
   const { check_key = '', file_id } = await announce(mira, 'cancelled', content);

@@ -1,6 +1,4 @@
-import { createHash } from 'node:crypto';
 import { mkdirSync, readdirSync } from 'node:fs';
-import { writeFile } from 'node:fs/promises';
 import type { IncomingMessage, ServerResponse } from 'node:http';
 import { join } from 'node:path';
 import { FileDigests } from '@base/digest';
@@ -12,6 +10,7 @@ import type { Upload } from '../store/uploads';
 import { endPictureUpload, endUpload } from './arrival';
 import type { BlobStore } from './blobStore';
 import { BlockBuffers } from './blockBuffers';
+import { contentOf, type Content } from './contentFiles';
 import { lacksDiskRoom } from './diskRoom';
 import { IncomingFile } from './incomingFile';
 import { LateMd5 } from './lateMd5';
@@ -114,7 +113,7 @@ export class UploadRoad {
         const sha = await file.digest();
         if (!sha) return this.outcome(checkKey, uin);
         await this.closeFile(checkKey);
-        return this.finish(upload, file.path, sha);
+        return this.finish(upload, { sha, md5: '' }, () => this.blobs.adopt(file.path, sha));
       });
     });
   }
@@ -132,13 +131,13 @@ export class UploadRoad {
     return folder !== undefined && folders.path(folder).some(({ recycled }) => recycled !== null);
   }
 
-  /** A file of one block is checked before it is written at all. */
-  private async takeWhole(upload: Upload, content: Buffer): Promise<Answer> {
-    const path = this.pathOf(upload.check_key);
-    const digest = (name: string) => createHash(name).update(content).digest('hex');
-    const sha = digest('sha1');
-    if (sha === upload.sha) await writeFile(path, content, { mode: 0o600 });
-    return this.finish(upload, path, sha, digest('md5'));
+  /** A file of one block is checked before it is written at all, and then at once in its place. */
+  private takeWhole(upload: Upload, bytes: Buffer): Promise<Answer> {
+    const content = contentOf(bytes);
+    return this.finish(upload, content, async () => {
+      const letGo = await this.blobs.bring(bytes, content.sha);
+      letGo();
+    });
   }
 
   /** Requests that ask about an upload while it ends all get its end. */
@@ -156,8 +155,13 @@ export class UploadRoad {
     return ending;
   }
 
-  private async finish(upload: Upload, path: string, sha: string, md5 = ''): Promise<Answer> {
+  private async finish(
+    upload: Upload,
+    { sha, md5 }: Pick<Content, 'sha' | 'md5'>,
+    place: () => Promise<void>,
+  ): Promise<Answer> {
     const { store } = this.core;
+    const path = this.pathOf(upload.check_key);
     const giveUp = (code: number) => {
       store.uploads.remove(upload.check_key);
       IncomingFile.remove(path);
@@ -166,7 +170,7 @@ export class UploadRoad {
     if (sha !== upload.sha) return giveUp(resultCodes.uploadMismatch);
     const { letGo } = this.blobs.hold(sha);
     try {
-      await this.blobs.adopt(path, sha);
+      await place();
       IncomingFile.remove(path);
       const endOfKind = store.notePictures.byKey(upload.mark) ? endPictureUpload : endUpload;
       const end = await store.commits.run(() => endOfKind(this.core, upload, md5));

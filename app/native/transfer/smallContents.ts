@@ -5,6 +5,7 @@ import { fingerprint, type SmallFile } from '@base/digest';
 import { callFor, serverOf } from '@base/mounts';
 import { openChosen } from '@base/openChosen';
 import { readFar } from '@base/readFar';
+import { Turns } from '@base/turns';
 
 /** Bytes. What has no room is read once more. */
 const MOST_KEPT = 8 << 20;
@@ -12,7 +13,7 @@ const MOST_KEPT = 8 << 20;
 const LONGEST_KEPT = 60_000;
 
 /** Bytes that go ahead at a time, by what the line has taken lately. */
-const [LEAST_AT_ONCE, FIRST_AT_ONCE, MOST_AT_ONCE] = [32 << 10, 128 << 10, 512 << 10];
+const [LEAST_AT_ONCE, FIRST_AT_ONCE, MOST_AT_ONCE] = [32 << 10, 64 << 10, 768 << 10];
 /** Milliseconds: a part that takes less may grow, one that takes longer keeps its files waiting. */
 const [QUICK, SLOW, HOPELESS] = [250, 1000, 5000];
 /** Milliseconds after a failure, in which the contents go along with their announcements. */
@@ -34,8 +35,8 @@ const withdrawn = new Set<string>();
 let road: Road | undefined;
 let restsUntil = 0;
 let atOnce = FIRST_AT_ONCE;
-/** One after the other. */
-let lastSent: Promise<boolean> = Promise.resolve(true);
+/** Those of a few folders side by side: each part waits for the service's disk. */
+const turns = new Turns(3);
 let size = 0;
 let end: NodeJS.Timeout | undefined;
 
@@ -72,9 +73,9 @@ class Batch {
       this.waiting.delete(file);
     }
     if (part.length === 0) return;
-    const isThere = lastSent.then(() => send(part));
+    const isThere = turns.run(() => send(part));
     for (const file of part) file.isThere = isThere;
-    this.underWay = lastSent = isThere;
+    this.underWay = isThere;
     void isThere.then(() => (this.underWay = undefined));
   }
 

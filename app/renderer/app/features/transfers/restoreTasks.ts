@@ -1,4 +1,4 @@
-import { inSteps, mapInSteps, type Steps } from '@shared/base/inSteps';
+import { inSteps, mapInSteps, nextTurn, type Steps } from '@shared/base/inSteps';
 import { bridge } from '@shared/bridge';
 import { groupBy } from '@shared/requests/itemRecords';
 import { restoreDownload, zvDownload, type DownloadTask } from '@transfer/download';
@@ -73,6 +73,8 @@ export async function restoreTasks(listed: () => readonly ListedTask[]): Promise
     (task) => task.getBizType() === 'download' && !task.isDone(),
   );
   bridge().download.keepDownloads(open.map((task) => task.uniqueId_));
+  // Queueing, listing and showing very many takes long enough by itself.
+  await nextTurn();
   // Only now, so that none gets on before the list records it.
   for (const [kind, { takeUp }] of Object.entries(kinds)) {
     takeUp(tasks.filter((task) => task.getBizType() === kind));

@@ -6,7 +6,7 @@ import type { UploadEngine } from './uploadEngine';
 
 const READ_AT_ONCE = 32;
 /** While so many of the next files have been read, there is time. */
-const ENOUGH = 8;
+const ENOUGH = 16;
 /** An older reading says little of the file. */
 const LONGEST_KEPT = 10_000;
 /** Contents don't go along to these, so nobody would see that a file has changed since it was read. */
