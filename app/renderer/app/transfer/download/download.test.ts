@@ -113,6 +113,25 @@ it.each([-403, -404])(
   },
 );
 
+it.each([
+  ['small', 20_000, 16],
+  ['large', 20_000_000, 2],
+])(
+  'fetches many files of a folder side by side only while they are %s',
+  async (_kind, size, most) => {
+    const names = Array.from({ length: 40 }, (_, index) => `${index}`);
+    const file_list = names.map((name) => ({ file_id: name, filename: name, file_size: size }));
+    listing = () => Promise.resolve({ file_list, dir_list: [] });
+    const task = await run(create(folder));
+    for (let ended = 0; ended < names.length; ended += 1) {
+      expect(jobs.size - ended).toBeLessThanOrEqual(most);
+      if (ended === 0) expect(jobs.size).toBe(most);
+      await report([...jobs.keys()][ended]!, done);
+    }
+    expect(task.getState()).toBe('done');
+  },
+);
+
 it('asks for a fresh address as often as it has waited for hours with the one before', async () => {
   const task = await run(create(file));
   for (const asked of [2, 3, 4]) {

@@ -99,8 +99,10 @@ export class FileTask extends zvTask {
       this.downloadInfo_ ??= (await this.outlast_(request, isWanted)).downloadInfo;
       this.size_ = this.downloadInfo_.fileSize;
       if (!isWanted()) return;
-      if (hasItsTurn || this.size_ <= SMALL_FILE) void this.fetch_();
+      const isSmall = this.size_ <= SMALL_FILE;
+      if (hasItsTurn || isSmall) void this.fetch_();
       else this.resolve();
+      if (isSmall) this.holder?.arrives(this);
     } catch (failure) {
       // It may have come before the cloud's file was deleted.
       const mayBeThere = this.hasBegun_ && tellsGone(failure, this.getCategory());

@@ -17,6 +17,8 @@ export interface TaskHolder {
   moved(task: Task, isSilent: boolean): void;
   progressed(task: Task): void;
   removeTask(task: Task): void;
+  /** It comes while it is being prepared, and leaves its place there to the next. */
+  arrives(task: Task): void;
   /** What waits for its turn, in order. */
   coming(): Iterable<Task>;
 }

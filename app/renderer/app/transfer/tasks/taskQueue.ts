@@ -11,6 +11,8 @@ const DEBOUNCE = 500;
 const SERIES_TIME = 200;
 const UPDATE_INTERVAL = 200;
 const ADDED_AT_ONCE = 500;
+/** With those that are being prepared, as many as an engine has at work. */
+const MOST_ARRIVING = 12;
 
 export interface QueueEvents {
   /** After every evaluation, also when the state is the same. */
@@ -45,6 +47,8 @@ export class TaskQueue extends Observable<QueueEvents> implements TaskHolder {
   protected readonly tally_ = new Tally();
   private readonly waitList_ = new LinkedList<zvTask>();
   private readonly pendingList_: LinkedList<zvTask>;
+  /** These need no place for their transfer. */
+  private readonly arrivingList_ = new LinkedList<zvTask>(MOST_ARRIVING);
   private readonly runningList_: LinkedList<zvTask>;
   private readonly idleList_ = new LinkedList<zvTask>();
   private readonly doneList_ = new LinkedList<zvTask>();
@@ -120,6 +124,13 @@ export class TaskQueue extends Observable<QueueEvents> implements TaskHolder {
   progressed(task: zvTask): void {
     this.measure_(task);
     this.updateUIData();
+  }
+
+  arrives(task: zvTask): void {
+    const node = this.tasks_.get(task);
+    if (!node || this.series_ || this.arrivingList_.isFull()) return;
+    this.arrivingList_.insert(node);
+    this.admitNext_();
   }
 
   *coming(): Generator<zvTask> {
@@ -269,8 +280,12 @@ export class TaskQueue extends Observable<QueueEvents> implements TaskHolder {
     if (!this.onlyPrepares) {
       this.moveList_(this.pendingList_, this.runningList_, TaskState.READY, TaskAction.RUN);
     }
-    this.moveList_(this.waitList_, this.pendingList_, TaskState.IDLE, TaskAction.START);
+    this.admitNext_();
     this.evaluate_(whenMixed);
+  }
+
+  private admitNext_(): void {
+    this.moveList_(this.waitList_, this.pendingList_, TaskState.IDLE, TaskAction.START);
   }
 
   private moveList_(
