@@ -9,7 +9,6 @@ import { workerPrograms } from '../base/worker/workerPrograms';
 export const programs: Record<string, string> = {
   launcher: 'app/launcher/index.ts',
   handOver: 'app/launcher/handOver.ts',
-  'main/index': 'app/main/index.ts',
   'service/index': 'service/index.ts',
   ...Object.fromEntries(
     Object.entries(workerPrograms).map(([name, source]) => [`workers/${name}`, source]),
@@ -22,6 +21,9 @@ export const programs: Record<string, string> = {
   'companions/player': 'companions/player/index.ts',
   'companions/sendPaths': 'companions/sendPaths/index.ts',
 };
+
+/** Built by itself: what it shared with other programs would come in many files, which delay the start. */
+export const mainProcess: Record<string, string> = { 'main/index': 'app/main/index.ts' };
 
 /** Scripts that run in a page before its own, so they can't import anything at run time. */
 export const pageScripts: Record<string, string> = {

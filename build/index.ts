@@ -5,7 +5,15 @@ import { fileURLToPath } from 'node:url';
 import { parseArgs } from 'node:util';
 import { build, type Plugin } from 'vite';
 import { alias } from './aliases';
-import { copies, mainWindowPieces, pages, pagesApart, pageScripts, programs } from './entries';
+import {
+  copies,
+  mainProcess,
+  mainWindowPieces,
+  pages,
+  pagesApart,
+  pageScripts,
+  programs,
+} from './entries';
 
 /**
  * Builds everything below `out/`, or below the folder `--into`. With names as arguments ("main/index",
@@ -63,6 +71,7 @@ if (wanted.length === 0) rmSync(out, { recursive: true, force: true });
 mkdirSync(out, { recursive: true });
 await Promise.all([
   buildPrograms(select(programs)),
+  buildPrograms(select(mainProcess)),
   buildPageScripts(),
   buildPages(select(pages), '.pages'),
   ...Object.entries(select(pagesApart)).map(([name, source]) =>

@@ -1,3 +1,4 @@
 import { startApp } from './startup';
 
-await startApp();
+// Not awaited: what it loads on its way shares code with this file, and would wait for it in turn.
+void startApp();

@@ -147,8 +147,9 @@ class ChromiumShell implements Shell {
     const started = Date.now();
     if (this.headless) this.options.log?.('no display: the windows can only be seen by a debugger');
     const icon = join(this.options.pagesFolder, '..', 'static', 'icons', 'zyvo_logo.ico');
-    const [native] = await Promise.all([
+    const [native, proxyAddress] = await Promise.all([
       NativeWindows.open(process.env.DISPLAY, { name: this.title, icon }),
+      this.relay.open(),
       useUtf8(),
     ]);
     const following = native?.followDisplay((display) => {
@@ -165,7 +166,7 @@ class ChromiumShell implements Shell {
       environment: process.env,
       ...this.relay.reach,
       cookiesOf: this.options.cookiesOf ?? '',
-      proxyAddress: await this.relay.open(),
+      proxyAddress,
       // Only where nobody sees its window before it is wanted.
       startPage: this.headless || native ? await startPage : undefined,
     };

@@ -1,7 +1,7 @@
 import type { Application, Disposer } from '@shell/api';
 
 let earlyLink: string | undefined;
-const earlyStarts: string[][] = [];
+export const earlyStarts: string[][] = [];
 let stopKeeping: Disposer = () => {};
 
 /**

@@ -15,7 +15,7 @@ export {
   SCHEME_ZYVO,
   type ApplicationHooks,
 } from './client';
-export { keepEarlyLinks } from './earlyLink';
+export { earlyStarts, keepEarlyLinks } from './earlyLink';
 export { createExternalService, type ExternalService } from './externalService';
 export * from './processors';
 export { isWebAddress } from '@base/webAddresses';

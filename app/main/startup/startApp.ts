@@ -1,107 +1,26 @@
 import { join } from 'node:path';
+import { clientCommand } from '@base/client/installation';
 import { readSettings } from '@base/settings';
 import { createShell, type Shell } from '@shell';
-import {
-  enviroment,
-  errorWrap,
-  execPath,
-  logger,
-  relaunchOptions,
-  withoutSecrets,
-} from '../common';
-import { connectCompanionHost, openCompanionChannels, shellUpload } from '../companions';
-import { keepEarlyLinks } from '../links';
-import { InitReporter } from '../reporters';
-import { clientCommand } from '@base/client/installation';
-import { REOPENED } from '@base/client/othersEnvironment';
-import { LaunchFlag, LaunchGate } from './launchGate';
-import { mainGlobals } from './mainGlobals';
-import { InitProcessEnvironment } from './processEnvironment';
-import { quitOnSignals } from './quitOnSignals';
-import { onStartupError } from './startupError';
-import { StartTimes } from './startTimes';
-
-const REOPENING_PAUSE = 60_000;
+import { enviroment, execPath, logger } from '../common';
+import { keepEarlyLinks } from '../links/earlyLink';
 
 /**
- * Brings the client up as the only one of its user. The browser, the login program and the rest of
- * the main process come up side by side; the launch begins when the last of them can be used.
+ * Brings the client up as the only one of its user. The browser takes longest, and what it can do
+ * without is loaded while it starts: here belongs no import that it doesn't need.
  */
 export async function startApp(): Promise<void> {
   const shell = openShell();
   keepEarlyLinks(shell.application);
   if (shell.headless) console.log('There is no display: the client runs without visible windows.');
-  const fail = (error: unknown): void => void onStartupError(shell, error);
-  let launch: () => Promise<void>;
-  const gate = new LaunchGate(() => {
-    launch().catch(fail);
-  });
-  import('./launch').then((module) => {
-    const times = new StartTimes();
-    launch = () => module.launchAfterAppReadyAndGetLock(shell, times);
-    logger.info(`app ready start ${gate.value}`);
-    gate.add(LaunchFlag.ready);
-  }, fail);
-  try {
-    if (process.platform === 'darwin') {
-      const { checkBetaVersion } = await import('./checkBetaVersion');
-      await checkBetaVersion(shell);
-    }
-    await checkSingletonAndLaunch(shell, gate, fail);
-  } catch (error) {
-    console.error(`the Init err ${String(error)}`);
-    fail(error);
+  if (process.platform === 'darwin') {
+    const { checkBetaVersion } = await import('./checkBetaVersion');
+    await checkBetaVersion(shell);
   }
-}
-
-async function checkSingletonAndLaunch(
-  shell: Shell,
-  gate: LaunchGate,
-  fail: (error: unknown) => void,
-): Promise<void> {
-  const { application } = shell;
-  if (!(await application.requestSingleInstanceLock())) return application.exit();
-  application.whenReady().then(() => logger.info('the browser is ready'), fail);
-  connectCompanionHost({
-    isSignedIn: () => mainGlobals.loginInfo !== undefined,
-    quit: () => application.quit(),
-    openPath: (path) => void shell.system.openPath(path),
-    onWillQuit: (listener) => void application.once('will-quit', listener),
-  });
-  openCompanionChannels();
-  // Taken here and not by the window, which would ask again each time it is loaded.
-  shellUpload.emitUpload(process.argv);
-  logger.info('Get the Lock success,the app is start xx!!');
-  await prepareProcess();
-  application.on('second-instance', (argv, workingFolder) => {
-    logger.error(`[global] second-instance:${withoutSecrets(argv).join()} ${workingFolder}`);
-    // Paths that come while the user signs in wait there until the window can take them.
-    shellUpload.emitUpload(argv);
-    mainGlobals.zyvoApp?.startedAgain();
-  });
-  quitOnSignals(application);
-  application.on('browser-crashed', () => {
-    const isTooSoon = Date.now() - Number(process.env[REOPENED] ?? 0) < REOPENING_PAUSE;
-    logger.error(`[global] the browser has died${isTooSoon ? ' again' : ''}`);
-    if (isTooSoon) return;
-    process.env[REOPENED] = String(Date.now());
-    application.relaunch({ args: relaunchOptions() });
-  });
-  logger.info(`checkSingletonAndLaunch start launchAfterAppReadyAndGetLock ${gate.value}`);
-  gate.add(LaunchFlag.lock);
-}
-
-async function prepareProcess(): Promise<void> {
-  logger.info('the app start to InitProcessEnvironment');
-  let started = Date.now();
-  await InitProcessEnvironment().catch((error: unknown) => {
-    const { message } = errorWrap(error);
-    logger.error(`InitProcessEnvironment error ${String(error)}, message ${message}`);
-  });
-  logger.info(`the app InitProcessEnvironment success cost ${Date.now() - started}`);
-  started = Date.now();
-  Object.assign(mainGlobals, InitReporter());
-  logger.info(`the app InitReporter success cost ${Date.now() - started}`);
+  // Who waits for it hears of a failure.
+  shell.application.whenReady().catch(() => {});
+  const { bringUp } = await import('./bringUp');
+  await bringUp(shell);
 }
 
 function openShell(): Shell {
