@@ -32,6 +32,9 @@ const LONGEST_RUN = 2 * 3_600_000;
 /** Of the machine's processors. What others do beyond that falsifies the figures. */
 const BEARABLE = 0.15;
 
+// Where they are set, each Node.js program reads them at its start for 60 ms, and no peer beside it does.
+delete process.env.NODE_EXTRA_CA_CERTS;
+
 const script = fileURLToPath(import.meta.url);
 const wishes = process.argv.slice(2).map((wish) => wish.split(':'));
 const names = readdirSync(dirname(script))
