@@ -411,6 +411,13 @@ it('writes what is typed for a note that is still loading where it was clicked, 
     await expect.poll(stored).toBe(text);
   }
   expect(await other()).toBe(`<p>other</p>${'<p>late</p>'.repeat(4)}`);
+
+  const answer = faults.hold('NoteDetail');
+  await clickAhead('rich', right, head);
+  await page.keyboard.type('before a reload');
+  await page.evaluate('location.reload()');
+  answer();
+  await expect.poll(rich).toContain('before&nbsp;a&nbsp;reload');
 });
 
 function isInSight(element: Locator): Promise<boolean> {

@@ -317,7 +317,8 @@ it.each([
   await start(['one', 'two']);
   service.notes.get('1')!.isDeleted = isGone;
   const note = state().noteList.at(-1)!;
-  void store.dispatch('zvnote/append', { note, text: '1<2\nmore' });
+  store.commit('zvnote/typeAhead', { note, text: '1<2\nmore' });
+  store.commit('zvnote/leaveTyped');
   const saving = store.dispatch('zvnote/autoSave');
   await settle();
   expect(await saving).toBe(true);

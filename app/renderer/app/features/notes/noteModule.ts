@@ -14,11 +14,11 @@ import {
   switchGroup,
   topNote,
 } from './listing';
-import { DELETED_NOTES, noteState, showFailure, type NoteGroup } from './noteState';
+import { DELETED_NOTES, noteState, showFailure, type NoteGroup, type NoteState } from './noteState';
 import type { OwnNote } from './ownNote';
 import { openNote, removeLocalNote } from './opening';
 import { editNote, saveAll, saveOnRequest, type NoteEdit } from './saving';
-import { append } from './typedAhead';
+import { leaveTyped } from './typedAhead';
 
 const menuItems = [
   { name: '刷新', method: 'refresh' },
@@ -53,6 +53,10 @@ export const noteModule = defineModule({
   mutations: {
     /** Does nothing to a note that is only read. */
     edit: (state, edit: NoteEdit) => editNote(state, edit),
+    typeAhead(state, typed: NoteState['typedAhead']) {
+      state.typedAhead = typed;
+    },
+    leaveTyped: (state) => leaveTyped(state),
     setIsFromOtherMod(state, isFromOtherMod: boolean) {
       state.isFromOtherMod = isFromOtherMod;
     },
@@ -90,8 +94,6 @@ export const noteModule = defineModule({
     switchGroup: ({ state }, groupId: number) => switchGroup(state, groupId),
     loadMoreNotes: ({ state }) => loadMoreNotes(state),
     openNote: ({ state }, note: OwnNote) => openNote(state, note),
-    append: ({ state }, { note, text }: { note: OwnNote; text: string }) =>
-      append(state, note, text),
     topNoteFromOtherTab: ({ state }, note: NoteNode) => topNote(state, note),
 
     createNote({ state, rootState }, type?: 'rich' | 'markdown') {

@@ -46,7 +46,9 @@ export function noteState() {
     notes: markRaw(new Map<string, OwnNote>()),
     /** Those of them that are new or in which the user has written, saved or not. */
     written: new Set<OwnNote>(),
-    /** What was typed for notes whose text is still to come. */
+    /** What is being typed for a note whose text is still to come. */
+    typedAhead: null as { note: OwnNote; text: string } | null,
+    /** The same for notes that the user has left since. */
     appending: new Set<Promise<void>>(),
     /** Each counts requests; an answer to an earlier one than the last is dropped. */
     turns: markRaw({ opening: 0, list: 0, groups: 0, total: 0, deleted: 0 }),

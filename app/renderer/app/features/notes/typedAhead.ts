@@ -7,11 +7,18 @@ import type { OwnNote } from './ownNote';
 import { editNote, saveNote } from './saving';
 import { outputWriter, storedMarkdown, titleAndSummary } from './storedForm';
 
+/** Who goes on before the text has come finds there later what they typed for it. */
+export function leaveTyped(state: NoteState): void {
+  const { note, text = '' } = state.typedAhead ?? {};
+  state.typedAhead = null;
+  if (note && text.trim()) void append(state, note, text);
+}
+
 /**
  * What was typed for a note before its text had come, by somebody who has gone on since, goes to its end. Where
  * that text can't be had, it becomes a new note.
  */
-export function append(state: NoteState, note: OwnNote, typed: string): Promise<void> {
+function append(state: NoteState, note: OwnNote, typed: string): Promise<void> {
   const appending = isEditable(note) ? appendToText(state, note, typed) : Promise.resolve();
   state.appending.add(appending);
   return appending.finally(() => state.appending.delete(appending));

@@ -1,5 +1,6 @@
 import { ref } from 'vue';
 import { report } from '@shared/base/report';
+import { choose } from '@shared/requests/choose';
 import { namespace as shareServices } from '@shared/requests/shareServices';
 import { tellFailure, zvToast } from '@shared/ui';
 import { isSharePassword, randomPassword } from './sharePassword';
@@ -19,7 +20,9 @@ export function useLinkPassword(shareKey: string, saved: (password: string) => v
   let failures = 0;
 
   function carryOut(password: string, work: () => Promise<void>): void {
-    wishes.carryOut(password, work).catch((error) => {
+    // The dialog may be closed by then, and that of the list of links waits for it.
+    const send = () => choose({ of: shareKey, to: password, send: work });
+    wishes.carryOut(password, send).catch((error) => {
       failures += 1;
       tellFailure(error);
     });

@@ -35,7 +35,8 @@ export function shareItems(fileNodes: SharedNode[], options: ShareOptions): Prom
     announce({ space: driveSpace });
     const properties = {
       ...{ fileNodes, shareInfo, shareEdit, editUrl: shareInfo.editUrl },
-      onPasswordSaved: (password: string) => link.setSharePwd(password),
+      onPasswordSaved: (password: string) =>
+        store.commitIfLoaded('share/protect', { shareNode: link, password }),
     };
     await showLink(options, '分享链接', (mayCome) => openShareDialog(properties, mayCome));
   });

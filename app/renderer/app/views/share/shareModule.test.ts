@@ -3,6 +3,7 @@ import { flushPromises } from '@vue/test-utils';
 import { afterEach, expect, it, onTestFinished } from 'vitest';
 import { store } from '@core/store';
 import { startTestWindow } from '@core/testWindow';
+import { useLinkPassword } from '@features/share/linkPassword';
 import { ShareLinkNode } from '@shared/model/shareLinkNode';
 import { runLinkEntry } from './shareMenus';
 import { shareModule } from './shareModule';
@@ -45,7 +46,20 @@ it('has no password to ask for once the link was cancelled elsewhere', async () 
   expect(links.getKidNodes().map((link) => link.getShareKey())).toEqual(['kept']);
 });
 
-it('shows the password that was still being sent when its dialog was opened again', async () => {
+it.each([
+  [
+    'its dialog was opened again',
+    (shareNode: ShareLinkNode) =>
+      void store.dispatch('share/createPwd', { shareNode, password: 'secret' }),
+  ],
+  [
+    'the dialog of the new link was closed',
+    (shareNode: ShareLinkNode) =>
+      useLinkPassword('key', (password) =>
+        store.commit('share/protect', { shareNode, password }),
+      ).add(),
+  ],
+])('shows the password that was still being sent when %s', async (_case, protect) => {
   let answer = () => {};
   startTestWindow({
     'sdk.disk.addSharePassword': () =>
@@ -55,12 +69,17 @@ it('shows the password that was still being sent when its dialog was opened agai
   store.registerModule('nav', { state: { curModAlias: 'share' } } as never);
   onTestFinished(() => store.unregisterModule('nav'));
   const shareNode = new ShareLinkNode({ share_key: 'key' });
-  void store.dispatch('share/createPwd', { shareNode, password: 'secret' });
-  runLinkEntry({ name: '', method: 'password' }, [shareNode]);
+  protect(shareNode);
+  await flushPromises();
+  const listedAnew = new ShareLinkNode({ share_key: 'key' });
+  store.commit('share/unshift', listedAnew);
+  runLinkEntry({ name: '', method: 'password' }, [listedAnew]);
   await flushPromises();
   const field = () => document.querySelector<HTMLInputElement>('[role=dialog] input');
   expect(field()).toBeNull();
   answer();
   await flushPromises();
-  expect(field()?.value).toBe('secret');
+  expect(field()?.value).toBe(shareNode.getSharePwd());
+  expect(listedAnew.isSecret()).toBe(true);
+  document.querySelector<HTMLElement>('[aria-label=关闭弹窗]')!.click();
 });

@@ -31,6 +31,12 @@ export const shareModule = defineModule({
     unshift({ links }, node: ShareLinkNode) {
       links.unshiftNode(node);
     },
+    /** The service has taken that password. The list may have come anew since it was sent. */
+    protect({ links }, { shareNode, password }: PasswordChange) {
+      for (const link of [shareNode, ...links.getKidNodes()]) {
+        if (link.getId() === shareNode.getId()) link.setSharePwd(password);
+      }
+    },
     remove({ links }, nodes: ShareLinkNode[]) {
       links.removeNodes(nodes);
     },
@@ -62,7 +68,7 @@ async function changePassword(
     to: password,
     async send() {
       await service()[method]({ shareKey, password });
-      shareNode.setSharePwd(password);
+      store.commit('share/protect', { shareNode, password });
     },
   });
   const isTaken = await tellOutcome(request, success);

@@ -10,7 +10,7 @@ const LONGEST_WAIT = 1000;
 const isThere = () => {
   const state = store.state.zvnote!;
   const isUnsaved = unsavedNotes(state).some((note) => note.isChanged() || state.isUploading);
-  return isUnsaved || state.appending.size > 0;
+  return isUnsaved || state.appending.size > 0 || state.typedAhead !== null;
 };
 const save = () => store.dispatch('zvnote/autoSave');
 
@@ -20,5 +20,11 @@ export function keepNotesSaved(): void {
     () => requestIdleCallback(() => void save(), { timeout: LONGEST_WAIT }),
     SAVING_INTERVAL,
   );
-  guardWork({ isThere, save });
+  guardWork({
+    isThere,
+    save() {
+      store.commit('zvnote/leaveTyped');
+      return save();
+    },
+  });
 }
