@@ -64,8 +64,14 @@ export async function keepDrafts(state: NoteState): Promise<void> {
   }
   store.watch(() => unsavedNotes(state).map((note) => note.getContent()), writeSoon);
   writeSoon();
-  // What leaves now has to be known when the client dies before the answer.
-  store.watch(() => [...state.written].map(({ sent }) => sent), write);
+  // What leaves now has to be known when the client dies before the answer. A note's first key sends nothing.
+  store.watch(
+    () => [...state.written].map(({ sent }) => sent),
+    (sent, before) => {
+      const isLess = sent.length < before.length;
+      if (isLess || sent.some((text, place) => text !== before[place])) write();
+    },
+  );
 }
 
 /** One that makes no sense must not keep the user from all notes. */

@@ -540,6 +540,17 @@ it('deletes a new note with its last text, though no answer has said that it was
   expect([...service.notes.values()]).toMatchObject([{ text: 'sent, and more', isDeleted: true }]);
 });
 
+it('keeps no key waiting for a draft, not even the first', async () => {
+  await start(['a']);
+  await takeUpDrafts();
+  const put = vi.spyOn(IDBObjectStore.prototype, 'put');
+  type('a, and more');
+  await vi.advanceTimersByTimeAsync(500);
+  expect(put).not.toHaveBeenCalled();
+  await vi.advanceTimersByTimeAsync(500);
+  expect(put).toHaveBeenCalledOnce();
+});
+
 it('takes up its drafts beside one that cannot be read', async () => {
   await start(['a']);
   await takeUpDrafts();
