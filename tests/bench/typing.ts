@@ -3,6 +3,7 @@ import { NoteType } from '@service/notes/noteItems';
 import { startDesktop } from '../e2e/harness';
 import { addNote } from '../samples/notes';
 import type { Figure } from './index';
+import { createBareBrowser } from './startup/bareBrowser';
 
 const LINES = 2000;
 const KEYS = 100;
@@ -20,20 +21,38 @@ export const cases = {
   richText: () => measure('rich text', NoteType.richText, write(richText), '.ql-editor p'),
   markdown: () =>
     measure(
-      'Markdown with its preview',
+      'Markdown and preview',
       NoteType.markdown,
       [picture, ...write(markdown)],
       '.CodeMirror-line',
     ),
 };
 
-/** From a key until the frame that shows it is drawn, in the built client. */
+/**
+ * From a key until the frame that shows it is drawn, in the built client, and in a bare browser that shows the same
+ * text and can do nothing with it but take letters.
+ */
 async function measure(
   editor: string,
   type: number,
   lines: string[],
   line: string,
 ): Promise<Figure[]> {
+  const ours = await timeInClient(type, lines, line);
+  const theirs = await timeInBareBrowser();
+  const middle = ours[KEYS / 2]!;
+  return [
+    {
+      name: `slowest keys in 100,000 characters of ${editor} / bare browser`,
+      figure: slowest(ours) / slowest(theirs),
+      aim: 2,
+      better: 'lower',
+      note: `${[slowest(ours), slowest(theirs)].map(Math.round).join('/')} ms; ours: median ${Math.round(middle)}, longest ${Math.round(ours.at(-1)!)}`,
+    },
+  ];
+}
+
+async function timeInClient(type: number, lines: string[], line: string): Promise<number[]> {
   const desktop = await startDesktop();
   try {
     await addNote(desktop.user, 'long', lines.join(''), type);
@@ -42,13 +61,33 @@ async function measure(
     const isPreviewed = type === NoteType.markdown;
     if (isPreviewed) await page.frameLocator('#markdown').getByText(words(0)).first().waitFor();
     await page.locator(line).nth(4).click();
-    return [await timeKeys(page, editor)];
+    return await timeKeys(page);
   } finally {
     await desktop.remove();
   }
 }
 
-async function timeKeys(page: Page, editor: string): Promise<Figure> {
+async function timeInBareBrowser(): Promise<number[]> {
+  const browser = await createBareBrowser();
+  const { page, close } = await browser.start();
+  try {
+    await page.setContent(`<div contenteditable>${write(richText).join('')}</div>`);
+    await page.locator('p').nth(4).click();
+    return await timeKeys(page);
+  } finally {
+    await close();
+    await browser.remove();
+  }
+}
+
+/** One key alone may have met anything. */
+function slowest(times: number[]): number {
+  const last = times.slice(-KEYS / 20);
+  return last.reduce((sum, time) => sum + time) / last.length;
+}
+
+/** Milliseconds, from the quickest to the slowest. */
+async function timeKeys(page: Page): Promise<number[]> {
   const timing = await page.evaluateHandle(() => {
     const times: number[] = [];
     document.addEventListener(
@@ -65,12 +104,5 @@ async function timeKeys(page: Page, editor: string): Promise<Figure> {
     // People pause now and then, and go on just when the preview is rendered.
     await page.waitForTimeout(key % 10 === 0 ? 300 : 80);
   }
-  const times = (await timing.jsonValue()).sort((a, b) => a - b);
-  return {
-    name: `slowest key in 100,000 characters of ${editor} (ms)`,
-    figure: times.at(-1)!,
-    aim: 50,
-    better: 'lower',
-    note: `${times.length} keys, median ${Math.round(times[KEYS / 2]!)}, 95% ${Math.round(times[KEYS * 0.95]!)}`,
-  };
+  return (await timing.jsonValue()).sort((one, other) => one - other);
 }
