@@ -12,12 +12,12 @@ interface Choice<Value> {
 }
 
 interface Line {
-  /** What the service has. */
-  held: unknown;
+  /** What the service has of what was chosen. */
+  held?: unknown;
   /** A request has failed since, and may have been carried out. */
   isUnsure?: boolean;
   latest?: object;
-  /** Answers whether the service has taken the latest. */
+  /** Answers whether the last request was taken. */
   turn: Promise<boolean>;
 }
 
@@ -29,40 +29,44 @@ export const choicesUnderWay = {
   save: async () => (await Promise.all([...lines.values()].map(({ turn }) => turn))).every(Boolean),
 };
 
+/** Sends one request after the other for what `of` names, each of them. Who quits waits for all. */
+export function inLine<Answer>(of: string, send: () => Promise<Answer>): Promise<Answer> {
+  const line = lines.get(of) ?? { turn: Promise.resolve(true) };
+  lines.set(of, line);
+  const request = line.turn.then(send);
+  const turn = (line.turn = request.then(
+    () => true,
+    () => false,
+  ));
+  return request.finally(() => line.turn === turn && lines.delete(of));
+}
+
 /**
  * Shows at once what the user has chosen. The requests go out one after the other, and of those that wait only the
  * last. When that is refused, what the service has shows again. Who was replaced by a later choice gets a failure
  * without a text.
  */
 export async function choose<Value>({ of, from, to, show, send }: Choice<Value>): Promise<void> {
-  const line = lines.get(of) ?? { held: from, turn: Promise.resolve(true) };
+  const line: Line = lines.get(of) ?? { held: from, turn: Promise.resolve(true) };
   const choice = (line.latest = {});
   lines.set(of, line);
   const isLatest = () => line.latest === choice;
   show?.(to);
-  const request = line.turn.then(async () => {
-    // Some choices are records or dates, and anew each time.
-    const isHeld = JSON.stringify(line.held) === JSON.stringify(to);
-    if (!isLatest() || (isHeld && !line.isUnsure)) return;
-    line.isUnsure = true;
-    await send(to, line.held as Value);
-    line.held = to;
-    line.isUnsure = false;
-  });
-  line.turn = request.then(
-    () => true,
-    () => false,
-  );
   try {
-    await request;
+    await inLine(of, async () => {
+      // Some choices are records or dates, and anew each time.
+      const isHeld = JSON.stringify(line.held) === JSON.stringify(to);
+      if (!isLatest() || (isHeld && !line.isUnsure)) return;
+      line.isUnsure = true;
+      await send(to, line.held as Value);
+      line.held = to;
+      line.isUnsure = false;
+    });
   } catch (error) {
     if (isLatest()) throw error;
   } finally {
-    if (isLatest()) {
-      lines.delete(of);
-      // A list that came meanwhile may have brought what was before.
-      show?.(line.held as Value);
-    }
+    // A list that came meanwhile may have brought what was before.
+    if (isLatest()) show?.(line.held as Value);
   }
   if (!isLatest()) throw askedAgain;
 }

@@ -319,11 +319,21 @@ it.each([
   const note = state().noteList.at(-1)!;
   store.commit('zvnote/typeAhead', { note, text: '1<2\nmore' });
   store.commit('zvnote/leaveTyped');
-  const saving = store.dispatch('zvnote/autoSave');
   await settle();
-  expect(await saving).toBe(true);
   expect(service.liveTexts()).toEqual(texts);
   expect(open().getContent()).toBe('two');
+});
+
+it('saves the open note though the text that another one is to go on from takes long', async () => {
+  await start(['one', 'two']);
+  service.delays = [50_000];
+  store.commit('zvnote/typeAhead', { note: state().noteList.at(-1)!, text: 'more' });
+  store.commit('zvnote/leaveTyped');
+  type('two, and more');
+  void store.dispatch('zvnote/autoSave');
+  await vi.advanceTimersByTimeAsync(10_000);
+  expect(service.liveTexts()).toEqual(['one', 'two, and more']);
+  await settle();
 });
 
 it('makes a new note of text for one that was deleted elsewhere', async () => {

@@ -49,7 +49,6 @@ export function saveOnRequest(state: NoteState, note: OwnNote): Promise<boolean>
 
 /** Answers whether all of them were saved. */
 export async function saveAll(state: NoteState): Promise<boolean> {
-  await Promise.all(state.appending);
   const results = await Promise.all(unsavedNotes(state).map((note) => saveNote(state, note)));
   return results.every(Boolean);
 }

@@ -1,6 +1,5 @@
 import { ref } from 'vue';
 import { report } from '@shared/base/report';
-import { choose } from '@shared/requests/choose';
 import { namespace as shareServices } from '@shared/requests/shareServices';
 import { tellFailure, zvToast } from '@shared/ui';
 import { isSharePassword, randomPassword } from './sharePassword';
@@ -16,13 +15,11 @@ export function useLinkPassword(shareKey: string, saved: (password: string) => v
   const pwd = ref('');
   /** What the service holds. */
   const oriPwd = ref('');
-  const wishes = wishesInOrder(() => oriPwd.value);
+  const wishes = wishesInOrder(shareKey, () => oriPwd.value);
   let failures = 0;
 
   function carryOut(password: string, work: () => Promise<void>): void {
-    // The dialog may be closed by then, and that of the list of links waits for it.
-    const send = () => choose({ of: shareKey, to: password, send: work });
-    wishes.carryOut(password, send).catch((error) => {
+    wishes.carryOut(password, work).catch((error) => {
       failures += 1;
       tellFailure(error);
     });

@@ -1,13 +1,15 @@
-import { inOrder } from '@shared/base/inOrder';
+import { inLine } from '@shared/requests/choose';
 
-/** Carries out one wish after the other, so that the last one holds. `held` answers what the service has taken. */
-export function wishesInOrder<Wish>(held: () => Wish) {
-  const inTurn = inOrder();
+/**
+ * Carries out one wish for a link after the other, so that the last one holds. `held` answers what the service has
+ * taken. The link's next dialog waits for them (`choicesUnderWay`), as this one may be closed before they end.
+ */
+export function wishesInOrder<Wish>(shareKey: string, held: () => Wish) {
   let last: { wish: Wish } | undefined;
 
   function carryOut(wish: Wish, work: () => Promise<void>): Promise<void> {
     const own = (last = { wish });
-    return inTurn(async () => {
+    return inLine(shareKey, async () => {
       try {
         await work();
       } finally {
@@ -21,6 +23,6 @@ export function wishesInOrder<Wish>(held: () => Wish) {
     /** The last wish while it is under way, and then what has come of it. */
     expected: () => (last ? last.wish : held()),
     /** Resolves once all wishes have ended. */
-    ended: () => inTurn(async () => {}),
+    ended: () => inLine(shareKey, async () => {}),
   };
 }

@@ -316,7 +316,7 @@ it('covers no word of success with the failure of the listing that follows', asy
   await open();
   isCutOff = true;
   await store.dispatch('disk/copyToDir', 'top');
-  await vi.waitFor(() => expect(store.getters['disk/hasFailed']).toBe(true));
+  await vi.waitFor(() => expect(store.getters['disk/failure']).toBeDefined());
   expect(error).not.toHaveBeenCalled();
   await vi.waitFor(async () => {
     await store.dispatch('disk/refresh');

@@ -1,3 +1,4 @@
+import type { SdkError } from '@bridge';
 import { report } from '@shared/base/report';
 import { FileNode } from '@shared/model/fileNode';
 import { defineModule } from '@core/defineModule';
@@ -15,12 +16,10 @@ export const photoModule = defineModule({
   state: photoState,
   getters: {
     ...view.getters,
-    hasFailed: (state: PhotoState): boolean =>
-      state.cate === 'groupList'
-        ? state.groupListStatus === 'failed'
-        : view.getters.hasFailed(state),
+    failure: (state: PhotoState): SdkError | boolean | undefined =>
+      state.cate === 'groupList' ? state.groupListStatus === 'failed' : view.getters.failure(state),
     /** The list that the cover is chosen from could not be read. */
-    hasListFailed: view.getters.hasFailed,
+    hasListFailed: (state: PhotoState): boolean => Boolean(view.getters.failure(state)),
   },
   mutations: {
     ...view.mutations,

@@ -18,7 +18,7 @@ it('catches up once when it comes up empty, and whenever the user or the service
   const isShown = ref(true);
   const catchUp = vi.fn();
   registerView({ getters: { activated: () => isShown.value }, actions: { catchUp } });
-  const props = { alias: 'recent', hasItems: false, hasLoadDone: false, hasFailed: true } as const;
+  const props = { alias: 'recent', hasItems: false, hasLoadDone: false, failure: true } as const;
   const page = shallowMount(ViewPage, {
     props: { ...props, focusItems: () => {} },
     global: { plugins: [store], directives: { dragdrop: () => {} } },
@@ -46,7 +46,6 @@ function showItems(entry: MenuEntry) {
       toolbarItems: [{ name: '还原', method: 'restore' }, entry],
       hasItems: true,
       hasLoadDone: true,
-      hasFailed: false,
       focusItems: () => {},
     },
     slots: { default: '<ul></ul>' },

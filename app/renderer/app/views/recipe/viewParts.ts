@@ -90,8 +90,7 @@ export function viewParts<State extends ViewState>(
       }),
       curSortItem,
       sortReverse: (state: State): boolean => orderOf(state, options).sortReverse,
-      /** The first page or the next one could not be listed. */
-      hasFailed: (state: State): boolean => contents.listing(state).hasFailed,
+      /** Why the first page or the next one could not be listed. */
       failure: (state: State): SdkError | undefined => contents.listing(state).failure,
       menuItems,
     },

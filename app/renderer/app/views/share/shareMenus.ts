@@ -49,7 +49,6 @@ async function changePassword(shareNode: ShareLinkNode): Promise<void> {
   const mayCome = startLeading(here(), shareNode.getName());
   // The link would not have one yet that is still being sent.
   await inSameEvent(choicesUnderWay.save());
-  if (!mayCome()) return;
   openDialog(ZvSharePwdDialog, (close) => ({ shareNode, onClose: close }), { mayCome });
 }
 

@@ -54,17 +54,19 @@ it.each([
   ],
   [
     'the dialog of the new link was closed',
-    (shareNode: ShareLinkNode) =>
-      useLinkPassword('key', (password) =>
+    (shareNode: ShareLinkNode) => {
+      const { pwd, add, commit } = useLinkPassword('key', (password) =>
         store.commit('share/protect', { shareNode, password }),
-      ).add(),
+      );
+      add();
+      pwd.value = 'abc123';
+      commit();
+    },
   ],
 ])('shows the password that was still being sent when %s', async (_case, protect) => {
-  let answer = () => {};
-  startTestWindow({
-    'sdk.disk.addSharePassword': () =>
-      new Promise<object>((resolve) => (answer = () => resolve({}))),
-  });
+  const answers: (() => void)[] = [];
+  const hold = () => new Promise<object>((resolve) => answers.push(() => resolve({})));
+  startTestWindow({ 'sdk.disk.addSharePassword': hold, 'sdk.disk.modifySharePassword': hold });
   store.registerModule('share', shareModule);
   store.registerModule('nav', { state: { curModAlias: 'share' } } as never);
   onTestFinished(() => store.unregisterModule('nav'));
@@ -76,9 +78,11 @@ it.each([
   runLinkEntry({ name: '', method: 'password' }, [listedAnew]);
   await flushPromises();
   const field = () => document.querySelector<HTMLInputElement>('[role=dialog] input');
-  expect(field()).toBeNull();
-  answer();
-  await flushPromises();
+  while (answers.length > 0) {
+    expect(field()).toBeNull();
+    answers.shift()!();
+    await flushPromises();
+  }
   expect(field()?.value).toBe(shareNode.getSharePwd());
   expect(listedAnew.isSecret()).toBe(true);
   document.querySelector<HTMLElement>('[aria-label=关闭弹窗]')!.click();

@@ -22,8 +22,9 @@ export function keepNotesSaved(): void {
   );
   guardWork({
     isThere,
-    save() {
+    async save() {
       store.commit('zvnote/leaveTyped');
+      await Promise.all(store.state.zvnote!.appending);
       return save();
     },
   });

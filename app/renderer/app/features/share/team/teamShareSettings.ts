@@ -1,6 +1,5 @@
 import { reactive, ref } from 'vue';
 import type { ShareItem, ZyvoShareModifyMsgRsp } from '@protocol';
-import { choose } from '@shared/requests/choose';
 import type { ShareService, ShareSettings } from '@shared/requests/shareService';
 import { tellFailure, zvToast } from '@shared/ui';
 import { PASSWORD_LENGTH, randomPassword } from '../sharePassword';
@@ -27,7 +26,7 @@ export function useTeamShareSettings(
   const settings = reactive(fieldsOf(saved));
   /** What visitors have to give now, whatever stands in the field. */
   const acceptedPassword = ref(settings.sharePwd);
-  const { carryOut, expected, ended } = wishesInOrder(() => saved);
+  const { carryOut, expected, ended } = wishesInOrder(shareKey, () => saved);
   let isOver = false;
 
   function enablePassword(isEnabled: boolean): void {
@@ -50,28 +49,19 @@ export function useTeamShareSettings(
   async function modify(wanted: ShareSettings): Promise<void> {
     if (isOver) return;
     try {
-      // The dialog may be closed by then, and the next one waits for it.
-      await choose({
-        of: shareKey,
-        to: wanted,
-        send: () => send(wanted),
-      });
+      const shareAuthInfo = changesOf(saved, wanted);
+      const answer = await service.modifyShare({ shareKey, shareAuthInfo });
+      const password = answer.zyvo_share_auth_info?.pass_word ?? wanted.password;
+      if (chosen().password === wanted.password) showPassword(password);
+      saved = { ...wanted, password };
+      acceptedPassword.value = password;
+      zvToast.ok('修改成功');
+      on.modified(answer);
     } catch (error) {
       isOver = true;
       tellFailure(error, '修改失败');
       on.refused();
     }
-  }
-
-  async function send(wanted: ShareSettings): Promise<void> {
-    const shareAuthInfo = changesOf(saved, wanted);
-    const answer = await service.modifyShare({ shareKey, shareAuthInfo });
-    const password = answer.zyvo_share_auth_info?.pass_word ?? wanted.password;
-    if (chosen().password === wanted.password) showPassword(password);
-    saved = { ...wanted, password };
-    acceptedPassword.value = password;
-    zvToast.ok('修改成功');
-    on.modified(answer);
   }
 
   /** Whether the field's password holds, once all changes have ended; one that doesn't is tried again. */
