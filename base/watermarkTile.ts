@@ -1,4 +1,4 @@
-import { textFont } from './textFont';
+import { signFace, textFont } from './textFont';
 
 const LINE_HEIGHT = 20;
 
@@ -15,6 +15,7 @@ export function watermarkTile(text: string, color: string): string {
     return `<text x="130" y="${90 + index * LINE_HEIGHT}">${written}</text>`;
   });
   const picture = `<svg xmlns="http://www.w3.org/2000/svg" width="260" height="180">
+    <style>${signFace}</style>
     <g transform="rotate(-24 130 90)" text-anchor="middle"
       font-family="${textFont}" font-size="15" fill="${color}">${lines.join('')}</g>
   </svg>`;

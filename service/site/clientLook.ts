@@ -1,6 +1,7 @@
 import { readFileSync } from 'node:fs';
 import { readFile } from 'node:fs/promises';
 import { typeOfEnding } from '@base/fileKinds';
+import { signFace } from '@base/textFont';
 import { answer, HttpError } from '../http/bodies';
 import { extensionOf } from '../store/libraries';
 import { html, type Markup } from './html';
@@ -10,9 +11,9 @@ import type { Routes } from './visit';
 const here = import.meta.url;
 const STATICS = here.endsWith('.ts') ? '../../app/static/' : '../static/';
 
-/** Scroll bars, pictures of files, and signs that Chinese fonts draw badly: as in the client's windows, for all pages. */
+/** Scroll bars, signs and pictures of files as in the client's windows, for all pages. */
 export const commonStyle = `${readFileSync(new URL(`${STATICS}styles/scrollBars.css`, here), 'utf8')}
-@font-face { font-family: signs; src: local('DejaVu Sans'); unicode-range: U+2018-2019, U+2022 }
+${signFace}
 .kind { flex: none; width: 28px; height: 28px; background: center / contain no-repeat }
 .kind img { display: block; width: 28px; height: 28px; border-radius: 4px; object-fit: cover }
 `;

@@ -14,7 +14,7 @@ const arrow = drawn(
 /** The client's look, for all pages of the service. */
 export const siteStyle = `
 * { box-sizing: border-box }
-body { margin: 0; background: #fff; color: #1d2129; font: 14px/22px signs, ${textFont};
+body { margin: 0; background: #fff; color: #1d2129; font: 14px/22px ${textFont};
   overflow-wrap: anywhere }
 body:has(.brand) { background: #f4f5f7 }
 a { color: #245eeb; text-decoration: none; cursor: pointer }

@@ -3,7 +3,7 @@ import { commonStyle } from '../site/clientLook';
 
 export const pageStyles = `${commonStyle}
 html { height: 100%; background: #f4f5f7; color: #1d2129; }
-body { margin: 0; font: 15px/1.7 signs, ${textFont}; }
+body { margin: 0; font: 15px/1.7 ${textFont}; }
 a[href] { color: #245eeb; }
 .is-framed:has(article) { background: #fff; }
 /* In the client, a dark strip would stand beside the page. */

@@ -1,5 +1,5 @@
 import { escapeMarkup } from '@base/escapeMarkup';
-import { textFont } from '@base/textFont';
+import { signFace, textFont } from '@base/textFont';
 import { callInPage } from '../page/pageScript';
 
 /** A whole page as text: its own styles, and one function that builds it from a record. */
@@ -15,6 +15,7 @@ export function dialogPage(
 }
 
 const commonStyles = `
+${signFace}
 :root { color-scheme: light; --text: #1d2129; --secondary: #626b79; --accent: #245eeb; --line: #e5e8ef; }
 * { box-sizing: border-box; }
 html, body { margin: 0; height: 100%; }
