@@ -38,7 +38,9 @@ const listedNames = () =>
 
 async function storedRows() {
   await store.dispatch('manager/storeRecordList');
-  return (await Promise.all(taskRecordService.loadTasks())).flat();
+  const rows = [];
+  for await (const part of taskRecordService.loadTasks()) rows.push(...part);
+  return rows;
 }
 
 /** What a window finds that is opened now. */

@@ -6,6 +6,7 @@ import { defineModule } from '@core/defineModule';
 import { emitter } from '@core/emitter';
 import { here, isShown } from '@core/place';
 import { store, type RootState } from '@core/store';
+import { nextTurn } from '@shared/base/inSteps';
 import { throttle } from '@shared/base/throttle';
 import { onReturn } from '@shared/base/returns';
 import { bridge } from '@shared/bridge';
@@ -225,6 +226,8 @@ const managerModule = defineModule({
         if (group.isAwaited_) resumeGroup(state, rootState);
       }
       for (const queue of queuesOf(state)) queue.updateTaskstate();
+      // The list is drawn first.
+      await nextTurn();
       // The user has signed in again since.
       goOnAfter(resultCodes.sessionEnded, open);
       resumeHeldUp();

@@ -73,12 +73,11 @@ export async function restoreTasks(listed: () => readonly ListedTask[]): Promise
     (task) => task.getBizType() === 'download' && !task.isDone(),
   );
   bridge().download.keepDownloads(open.map((task) => task.uniqueId_));
+  const ofKind = groupBy(tasks, (task) => task.getBizType());
   // Queueing, listing and showing very many takes long enough by itself.
   await nextTurn();
   // Only now, so that none gets on before the list records it.
-  for (const [kind, { takeUp }] of Object.entries(kinds)) {
-    takeUp(tasks.filter((task) => task.getBizType() === kind));
-  }
+  for (const [kind, { takeUp }] of Object.entries(kinds)) takeUp(ofKind[kind] ?? []);
   return tasks;
 }
 

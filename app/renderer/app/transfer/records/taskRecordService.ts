@@ -18,6 +18,9 @@ const PART_STARTS = Array.from({ length: 256 }, (_, part) =>
   part === 0 ? '' : part.toString(16).padStart(2, '0'),
 );
 
+/** So many are on their way: parts that come together are unpacked in one turn, however many. */
+const PARTS_AHEAD = 16;
+
 /** Begins the key of a row with the records of many tasks; it sorts behind the keys of all tasks. */
 const BUNDLE = '~';
 
@@ -27,12 +30,13 @@ let lastBundle = 0;
 /** The signed-in user's rows. Calls are applied in their order, and none ever fails its caller. */
 export const taskRecordService = {
   /** Those with rows of their own, in parts: one can be used while the next is read. */
-  loadTasks(): Promise<TaskRecord[]>[] {
-    return PART_STARTS.map(async (start, place) => {
-      const end = PART_STARTS[place + 1] ?? BUNDLE;
-      const read = (table: Table<TaskRecord>) => table.where(':id').between(start, end).toArray();
-      return ((await logged('db load tasks err', read)) ?? []).map(unsealed);
-    });
+  async *loadTasks(): AsyncGenerator<TaskRecord[]> {
+    const coming: Promise<TaskRecord[]>[] = [];
+    for (const place of PART_STARTS.keys()) {
+      coming.push(loadPart(place));
+      if (coming.length > PARTS_AHEAD) yield coming.shift()!;
+    }
+    yield* coming;
   },
 
   /** The newest first. What can't be read now is left for the next run. */
@@ -79,6 +83,13 @@ export const taskRecordService = {
     await logged('clearAllTask err ', (table) => table.clear());
   },
 };
+
+async function loadPart(place: number): Promise<TaskRecord[]> {
+  const end = PART_STARTS[place + 1] ?? BUNDLE;
+  const read = (table: Table<TaskRecord>) =>
+    table.where(':id').between(PART_STARTS[place], end).toArray();
+  return ((await logged('db load tasks err', read)) ?? []).map(unsealed);
+}
 
 async function logged<Result>(
   words: string,

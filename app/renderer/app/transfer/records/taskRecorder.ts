@@ -68,8 +68,8 @@ class TaskRecorder {
   async resume(
     restore: (records: TaskRecord[]) => Promise<readonly RecordedTask[]>,
   ): Promise<void> {
-    for (const part of taskRecordService.loadTasks()) {
-      this.rows.resumeEach(await restore(await part));
+    for await (const records of taskRecordService.loadTasks()) {
+      this.rows.resumeEach(await restore(records));
     }
     for await (const { key, records } of taskRecordService.loadBundles()) {
       if (!this.rows.isOwn(key)) this.rows.resumeBundle(key, await restore(records));
