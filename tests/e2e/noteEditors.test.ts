@@ -154,6 +154,29 @@ async function pictureOf(background: string): Promise<string> {
   return (await sharp({ create }).png().toBuffer()).toString('base64');
 }
 
+it('goes on counting below what stands between two steps, and begins anew below a text', async () => {
+  const { page, user } = await openDrive();
+  const steps = (...names: string[]) => `<ol><li>${names.join('</li><li>')}</li></ol>`;
+  const between = [
+    '<pre class="ql-syntax" spellcheck="false">make</pre>',
+    '<blockquote>引用</blockquote>',
+    '<table><tbody><tr><td>甲</td></tr></tbody></table>',
+    '<p>文字</p>',
+  ];
+  const content = between.map((each) => steps('做') + each).join('') + steps('做', '做');
+  await addNote(user, '步骤', content);
+  await showNotes(page);
+  await richText(page).getByText('文字').waitFor();
+  const session = await page.context().newCDPSession(page);
+  // Only there does the browser tell the numbers that it draws.
+  const { documents, strings } = await session.send('DOMSnapshot.captureSnapshot', {
+    computedStyles: [],
+  });
+  const drawn = documents.flatMap(({ layout }) => layout.text.map((text) => strings[text]));
+  const numbers = drawn.filter((_, place) => drawn[place + 1] === '. ');
+  expect(numbers).toEqual(['1', '2', '3', '4', '1', '2']);
+});
+
 it('puts a pasted picture into its own note, also after the user has left it', async () => {
   const faults = new Faults();
   let uploadsMayGo = Promise.resolve();
