@@ -72,9 +72,10 @@ it.each([
   const { folder } = await standIn('xfce4-mime-helper', helper);
   vi.stubEnv('XDG_CURRENT_DESKTOP', 'XFCE');
   const opened = new DesktopSystem().openExternal('http://page.example/');
+  const failed = expect(opened).rejects.toThrow('xfce4-mime-helper');
   vi.advanceTimersByTime(60_000);
   await writeFile(join(folder, 'xfce4-mime-helper.closed'), '');
-  await expect(opened).rejects.toThrow('xfce4-mime-helper');
+  await failed;
 });
 
 it('opens pages on an XFCE that has no such program', async () => {

@@ -131,7 +131,7 @@ async function fetchPage(
   const isLatest = takeTurn(state, 'list');
   const { listChanges } = state;
   state.isLoading = true;
-  state.loadFailed = false;
+  state.loadFailure = null;
   try {
     const { items, isLast } = await askService(state.curGroupId, start, atLeast);
     if (!isLatest()) return undefined;
@@ -144,7 +144,7 @@ async function fetchPage(
   } catch (failure) {
     if (!isLatest()) return undefined;
     state.isLoading = false;
-    state.loadFailed = true;
+    state.loadFailure = failure;
     if (!isUnasked) showFailure(failure);
     return undefined;
   }

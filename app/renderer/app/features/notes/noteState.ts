@@ -33,7 +33,8 @@ export function noteState() {
     opening: null as OwnNote | null,
     isLoading: false,
     loadDone: false,
-    loadFailed: false,
+    /** Why the list's latest page did not come. */
+    loadFailure: null as unknown,
     totalNotesLoadDone: false,
     groupListLoadDone: false,
     /** The open note came from another view, and the next list opens no other. */

@@ -1,3 +1,4 @@
+import type { SdkError } from '@bridge';
 import type { FileItem } from '@protocol';
 import type { FileNode } from '@shared/model/fileNode';
 import { unasked } from '@shared/requests/asked';
@@ -78,12 +79,13 @@ export const groupActions = {
 /** Only the latest listing counts. */
 async function loadGroups({ state }: Context, isAsked = true): Promise<void> {
   const listing = ++latestListing;
-  state.groupListStatus = 'loading';
+  state.isGroupListLoading = true;
+  state.groupListFailure = undefined;
   try {
     const { groups = [] } = await unasked(() => service().fetchPhotoGroups());
     if (listing !== latestListing) return;
     state.groupList = groups.map(toPicGroup);
-    state.groupListStatus = 'loaded';
+    state.isGroupListLoading = false;
     const open = state.groupList.find(({ group_id }) => group_id === state.curGroup?.group_id);
     if (open) state.curGroup = open;
     // Deleted elsewhere; the fixed group has taken its pictures.
@@ -91,7 +93,8 @@ async function loadGroups({ state }: Context, isAsked = true): Promise<void> {
   } catch (error) {
     if (listing !== latestListing) return;
     // The tiles that are there stay.
-    state.groupListStatus = state.groupList.length > 0 ? 'loaded' : 'failed';
+    state.isGroupListLoading = false;
+    if (state.groupList.length === 0) state.groupListFailure = error as SdkError;
     if (isAsked) tellFailure(error);
   }
 }
@@ -101,7 +104,7 @@ async function change(
   success: string,
   make: () => Promise<void>,
 ): Promise<boolean> {
-  const listingBefore = state.groupListStatus === 'loading' ? latestListing : undefined;
+  const listingBefore = state.isGroupListLoading ? latestListing : undefined;
   try {
     await make();
   } catch (error) {
@@ -112,7 +115,7 @@ async function change(
     return false;
   }
   // A listing that left before the change would undo it on the tiles.
-  const isOutdated = state.groupListStatus === 'loading' && listingBefore === latestListing;
+  const isOutdated = state.isGroupListLoading && listingBefore === latestListing;
   if (isOutdated) void loadGroups({ state });
   zvToast.ok(success);
   return true;

@@ -86,9 +86,9 @@ it('keeps the groups that are there when they could not be listed anew', async (
     return listing;
   };
   await refuseNext('catchUp');
-  expect([names(), store.getters['photo/failure']]).toEqual([['Rest', 'Sea'], false]);
+  expect([names(), store.getters['photo/failure']]).toEqual([['Rest', 'Sea'], undefined]);
   await refuseNext('refresh');
-  expect(store.getters['photo/failure']).toBe(true);
+  expect(store.getters['photo/failure']).toEqual({ ret: 1, msg: '失败' });
 });
 
 it('shows no cover any more that has gone into the safebox', async () => {

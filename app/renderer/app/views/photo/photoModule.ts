@@ -16,8 +16,8 @@ export const photoModule = defineModule({
   state: photoState,
   getters: {
     ...view.getters,
-    failure: (state: PhotoState): SdkError | boolean | undefined =>
-      state.cate === 'groupList' ? state.groupListStatus === 'failed' : view.getters.failure(state),
+    failure: (state: PhotoState): SdkError | undefined =>
+      state.cate === 'groupList' ? state.groupListFailure : view.getters.failure(state),
     /** The list that the cover is chosen from could not be read. */
     hasListFailed: (state: PhotoState): boolean => Boolean(view.getters.failure(state)),
   },
@@ -48,7 +48,7 @@ export const photoModule = defineModule({
         ? groupActions.loadGroups({ state })
         : view.actions.loadFiles({ state }),
     async catchUp({ state }): Promise<void> {
-      if (state.cate !== 'all' && state.groupListStatus !== 'loading') {
+      if (state.cate !== 'all' && !state.isGroupListLoading) {
         await groupActions.loadGroups({ state }, false);
       }
       if (state.cate !== 'groupList') await view.actions.catchUp({ state });

@@ -1,3 +1,4 @@
+import type { SdkError } from '@bridge';
 import type { PicGroup as ListedGroup } from '@protocol';
 import { FileNode } from '@shared/model/fileNode';
 import { store } from '@core/store';
@@ -14,7 +15,9 @@ export interface PhotoState extends ViewState {
   cate: 'all' | 'groupList' | 'group';
   allRootNode: FileNode;
   groupList: PicGroup[];
-  groupListStatus: 'loading' | 'loaded' | 'failed';
+  isGroupListLoading: boolean;
+  /** Why there are no tiles. */
+  groupListFailure: SdkError | undefined;
   /** By group id; each holds what is listed of that group. */
   groupRootNodes: Record<number, FileNode>;
   /** The group that is open, or whose cover is being chosen. */
@@ -44,7 +47,8 @@ export function photoState(): PhotoState {
     cate: 'all',
     allRootNode,
     groupList: [],
-    groupListStatus: 'loading',
+    isGroupListLoading: true,
+    groupListFailure: undefined,
     groupRootNodes: {},
     curGroup: undefined,
     curCateNode: allRootNode,

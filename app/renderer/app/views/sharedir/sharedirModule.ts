@@ -1,3 +1,4 @@
+import type { SdkError } from '@bridge';
 import { defineModule } from '@core/defineModule';
 import { emitter } from '@core/emitter';
 import { here, isShown } from '@core/place';
@@ -94,7 +95,7 @@ export const sharedirModule = defineModule({
   getters: {
     ...view.getters,
     inRootNode: (state: SharedirState): boolean => !state.curShareDirNode,
-    hasListFailed: (): boolean => groupList.hasFailed,
+    listFailure: (): SdkError | undefined => groupList.failure,
   },
 
   mutations: view.mutations,

@@ -1,3 +1,4 @@
+import type { SdkError } from '@bridge';
 import type { TeamData } from '@protocol';
 import { unasked } from '@shared/requests/asked';
 import { choose } from '@shared/requests/choose';
@@ -19,7 +20,7 @@ interface TeamInfoState {
   curTeamNode: TeamNode | undefined;
   loading: boolean;
   loadDone: boolean;
-  hasFailed: boolean;
+  failure: SdkError | undefined;
   /** The record of the current team. */
   teamInfo: TeamData | undefined;
 }
@@ -40,7 +41,7 @@ export const teamInfoModule = defineModule({
     curTeamNode: undefined,
     loading: false,
     loadDone: false,
-    hasFailed: false,
+    failure: undefined,
     teamInfo: undefined,
   }),
 
@@ -63,7 +64,7 @@ export const teamInfoModule = defineModule({
       Object.assign(state, {
         loading: false,
         loadDone: false,
-        hasFailed: false,
+        failure: undefined,
         teamInfo: undefined,
       });
     },
@@ -81,7 +82,7 @@ export const teamInfoModule = defineModule({
       const load = Symbol();
       latestLoad = load;
       state.loading = true;
-      state.hasFailed = false;
+      state.failure = undefined;
       try {
         const { team_data } = await unasked(() => requestsFor(team).fetchTeamInfo());
         if (latestLoad !== load) return;
@@ -89,7 +90,7 @@ export const teamInfoModule = defineModule({
         state.loadDone = true;
       } catch (error) {
         if (latestLoad !== load) return;
-        state.hasFailed = true;
+        state.failure = error as SdkError;
         // What is shown says so below.
         if (!state.teamInfo) tellFailure(error);
       }

@@ -1,3 +1,4 @@
+import type { SdkError } from '@bridge';
 import type { TeamRecord } from '@protocol';
 import { unasked } from '@shared/requests/asked';
 import { tellFailure, type Position } from '@shared/ui';
@@ -29,8 +30,8 @@ interface RecordState extends Filters {
   /** How often all filters were taken away; their fields begin anew with it. */
   resetCount: number;
   loading: boolean;
-  /** The latest page did not come. */
-  hasFailed: boolean;
+  /** Why the latest page did not come. */
+  failure: SdkError | undefined;
 }
 
 /** The load that the list waits for; answers to any other come too late. */
@@ -43,7 +44,7 @@ export const teamRecordModule = defineModule({
     curTeamNode: undefined,
     resetCount: 0,
     loading: false,
-    hasFailed: false,
+    failure: undefined,
     ...allRecords(),
   }),
 
@@ -83,7 +84,7 @@ export const teamRecordModule = defineModule({
       const load = (latestLoad = Symbol());
       const { loadParams, keyword, timeInterval, opTypeList } = state;
       const filters = { ...loadParams, keyword, ...timeInterval, opTypeList };
-      Object.assign(state, { loading: true, hasFailed: false });
+      Object.assign(state, { loading: true, failure: undefined });
       try {
         const service = requestsFor(state.curTeamNode);
         const page = await unasked(() => service.fetchTeamRecordList(filters));
@@ -92,7 +93,7 @@ export const teamRecordModule = defineModule({
         state.totalCount = page.total_count ?? 0;
       } catch (error) {
         if (load !== latestLoad) return;
-        state.hasFailed = true;
+        state.failure = error as SdkError;
         // What is shown says so below.
         if (state.recordList.length === 0) tellFailure(error);
       }
