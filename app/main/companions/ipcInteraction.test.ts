@@ -84,9 +84,9 @@ describe('signing in', () => {
   it('gives up on a program that never connects, or has gone', async () => {
     await expect(conversation.login()).rejects.toMatchObject({ from: 'login' });
     await connectProgram();
-    const signedIn = conversation.login();
+    const failed = expect(conversation.login()).rejects.toMatchObject({ from: 'login' });
     await program.close();
-    await expect(signedIn).rejects.toMatchObject({ from: 'login' });
+    await failed;
   });
 
   it('leaves the user all the time they need', async () => {
