@@ -41,6 +41,9 @@ export function inLine<Answer>(of: string, send: () => Promise<Answer>): Promise
   return request.finally(() => line.turn === turn && lines.delete(of));
 }
 
+/** Resolves once all that was asked for `of` until now has ended. */
+export const lineEnd = (of: string) => inLine(of, async () => {});
+
 /**
  * Shows at once what the user has chosen. The requests go out one after the other, and of those that wait only the
  * last. When that is refused, what the service has shows again. Who was replaced by a later choice gets a failure

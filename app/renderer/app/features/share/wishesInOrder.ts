@@ -1,8 +1,8 @@
-import { inLine } from '@shared/requests/choose';
+import { inLine, lineEnd } from '@shared/requests/choose';
 
 /**
  * Carries out one wish for a link after the other, so that the last one holds. `held` answers what the service has
- * taken. The link's next dialog waits for them (`choicesUnderWay`), as this one may be closed before they end.
+ * taken. The link's next dialog waits for them (`lineEnd`), as this one may be closed before they end.
  */
 export function wishesInOrder<Wish>(shareKey: string, held: () => Wish) {
   let last: { wish: Wish } | undefined;
@@ -23,6 +23,6 @@ export function wishesInOrder<Wish>(shareKey: string, held: () => Wish) {
     /** The last wish while it is under way, and then what has come of it. */
     expected: () => (last ? last.wish : held()),
     /** Resolves once all wishes have ended. */
-    ended: () => inLine(shareKey, async () => {}),
+    ended: () => lineEnd(shareKey),
   };
 }

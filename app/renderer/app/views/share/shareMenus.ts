@@ -1,5 +1,5 @@
 import type { ShareLinkNode } from '@shared/model/shareLinkNode';
-import { choicesUnderWay } from '@shared/requests/choose';
+import { lineEnd } from '@shared/requests/choose';
 import { inSameEvent, openDialog, type MenuEntry } from '@shared/ui';
 import { here, startLeading } from '@core/place';
 import { store } from '@core/store';
@@ -41,14 +41,14 @@ export function runLinkEntry({ method, isAlwaysOpen }: LinkEntry, selected: Shar
   if (!shareNode || !(isAlwaysOpen || mayAddData())) return;
   if (method === 'cancel') void store.dispatch('share/cancelShare', selected);
   else if (method === 'view') store.commit('control/goLink', shareNode.getRawUrl());
-  else if (method === 'copy') copyLink(shareNode);
+  else if (method === 'copy') void copyLink(shareNode);
   else void changePassword(shareNode);
 }
 
 async function changePassword(shareNode: ShareLinkNode): Promise<void> {
   const mayCome = startLeading(here(), shareNode.getName());
   // The link would not have one yet that is still being sent.
-  await inSameEvent(choicesUnderWay.save());
+  await inSameEvent(lineEnd(shareNode.getShareKey()));
   openDialog(ZvSharePwdDialog, (close) => ({ shareNode, onClose: close }), { mayCome });
 }
 

@@ -1,9 +1,10 @@
 // @vitest-environment happy-dom
 import { flushPromises } from '@vue/test-utils';
-import { afterEach, expect, it, onTestFinished } from 'vitest';
+import { afterEach, expect, it, onTestFinished, vi } from 'vitest';
 import { store } from '@core/store';
 import { startTestWindow } from '@core/testWindow';
 import { useLinkPassword } from '@features/share/linkPassword';
+import { textClipboard } from '@shared/base/textClipboard';
 import { ShareLinkNode } from '@shared/model/shareLinkNode';
 import { runLinkEntry } from './shareMenus';
 import { shareModule } from './shareModule';
@@ -63,7 +64,7 @@ it.each([
       commit();
     },
   ],
-])('shows the password that was still being sent when %s', async (_case, protect) => {
+])('shows and copies the password that was still being sent when %s', async (_case, protect) => {
   const answers: (() => void)[] = [];
   const hold = () => new Promise<object>((resolve) => answers.push(() => resolve({})));
   startTestWindow({ 'sdk.disk.addSharePassword': hold, 'sdk.disk.modifySharePassword': hold });
@@ -75,15 +76,20 @@ it.each([
   await flushPromises();
   const listedAnew = new ShareLinkNode({ share_key: 'key' });
   store.commit('share/unshift', listedAnew);
+  const copy = vi.spyOn(textClipboard, 'copy').mockReturnValue(true);
+  onTestFinished(() => copy.mockRestore());
+  runLinkEntry({ name: '', method: 'copy' }, [listedAnew]);
   runLinkEntry({ name: '', method: 'password' }, [listedAnew]);
   await flushPromises();
   const field = () => document.querySelector<HTMLInputElement>('[role=dialog] input');
   while (answers.length > 0) {
     expect(field()).toBeNull();
+    expect(copy).not.toHaveBeenCalled();
     answers.shift()!();
     await flushPromises();
   }
   expect(field()?.value).toBe(shareNode.getSharePwd());
   expect(listedAnew.isSecret()).toBe(true);
+  expect(copy).toHaveBeenCalledExactlyOnceWith(expect.stringContaining(shareNode.getSharePwd()));
   document.querySelector<HTMLElement>('[aria-label=关闭弹窗]')!.click();
 });

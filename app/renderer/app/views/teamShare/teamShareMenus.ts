@@ -1,6 +1,6 @@
 import { teamShareDialog } from '@features/share';
 import type { ShareLinkNode } from '@shared/model/shareLinkNode';
-import { choicesUnderWay } from '@shared/requests/choose';
+import { lineEnd } from '@shared/requests/choose';
 import { inSameEvent, openDialog, type MenuEntry } from '@shared/ui';
 import { here, startLeading } from '@core/place';
 import { store } from '@core/store';
@@ -35,7 +35,7 @@ export function runLinkEntry({ method }: LinkEntry, selected: ShareLinkNode[]): 
   const [link] = selected;
   if (!link) return;
   if (method === 'cancel') void store.dispatch('teamShare/cancelShare', selected);
-  else if (method === 'copy') copyLink(link);
+  else if (method === 'copy') void copyLink(link);
   else if (method === 'setting') void changeSettings(link);
   else {
     const { team } = store.state.teamShare!.links!;
@@ -51,7 +51,7 @@ async function changeSettings(link: ShareLinkNode): Promise<void> {
   const place = here();
   const mayLead = startLeading(place, link.getName());
   // The link would not have them yet, be they from an earlier dialog of it.
-  await inSameEvent(choicesUnderWay.save());
+  await inSameEvent(lineEnd(link.getShareKey()));
   if (!mayLead()) return;
   await teamShareDialog.show({
     place,
