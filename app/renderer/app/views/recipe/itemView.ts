@@ -81,6 +81,8 @@ export function useItemView(options: ItemViewOptions): ItemView {
   ): void {
     if (typeof action !== 'string' && 'run' in action) return action.run(nodes);
     const { method, payload } = typeof action === 'string' ? { method: action } : action;
+    // At once, even before the operations are loaded: the next key is for the name.
+    if (method === 'rename') return nodes[0]?.setRenaming(true);
     const event = (options.operator ?? 'operator:action') as 'operator:action';
     if (method) emitter.emit(event, method as 'remove', nodes, { ...here(), payload });
   }
@@ -96,8 +98,7 @@ export function useItemView(options: ItemViewOptions): ItemView {
     doOperatorAction,
     itemRename(node) {
       const isOffered = options.menuItems([node]).some(({ method }) => method === 'rename');
-      // At once, even before the operations are loaded: the next key is for the name.
-      if (isOffered) node.setRenaming(true);
+      if (isOffered) doOperatorAction('rename', [node]);
     },
     itemClick(node) {
       clearSelected();
