@@ -32,8 +32,10 @@ export const taskRecordService = {
   /** Those with rows of their own, in parts: one can be used while the next is read. */
   async *loadTasks(): AsyncGenerator<TaskRecord[]> {
     const coming: Promise<TaskRecord[]>[] = [];
-    for (const place of PART_STARTS.keys()) {
-      coming.push(loadPart(place));
+    for (const [place, start] of PART_STARTS.entries()) {
+      const end = PART_STARTS[place + 1] ?? BUNDLE;
+      const read = (table: Table<TaskRecord>) => table.where(':id').between(start, end).toArray();
+      coming.push(logged('db load tasks err', read).then((part = []) => part.map(unsealed)));
       if (coming.length > PARTS_AHEAD) yield coming.shift()!;
     }
     yield* coming;
@@ -83,13 +85,6 @@ export const taskRecordService = {
     await logged('clearAllTask err ', (table) => table.clear());
   },
 };
-
-async function loadPart(place: number): Promise<TaskRecord[]> {
-  const end = PART_STARTS[place + 1] ?? BUNDLE;
-  const read = (table: Table<TaskRecord>) =>
-    table.where(':id').between(PART_STARTS[place], end).toArray();
-  return ((await logged('db load tasks err', read)) ?? []).map(unsealed);
-}
 
 async function logged<Result>(
   words: string,
