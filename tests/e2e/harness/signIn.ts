@@ -22,13 +22,15 @@ export async function signInAgain(page: Page, other?: string): Promise<void> {
   await pressInFrame(login.getByRole('button', { name: '登录' }));
 }
 
-/** The browser gives a page no press before its first paint: nobody can have seen what they press. */
+/** The browser drops what is pressed in a page until its first picture is on the screen: nobody can have meant it. */
 export async function pressInFrame(button: Locator): Promise<void> {
-  await button.evaluate(
-    () =>
-      new Promise<void>((resolve) => {
-        new PerformanceObserver(() => resolve()).observe({ type: 'paint', buffered: true });
-      }),
-  );
-  await button.click();
+  const press = await button.evaluateHandle((element) => {
+    const press = { isHeard: false };
+    element.addEventListener('pointerdown', () => (press.isHeard = true), { once: true });
+    return press;
+  });
+  // The page may have gone with it.
+  const isHeard = () => press.evaluate(({ isHeard }) => isHeard).catch(() => true);
+  do await button.click();
+  while (!(await isHeard()));
 }
