@@ -14,6 +14,7 @@ export const systemPackages = {
     { name: 'libglib2.0-bin', use: "finding a file's application", programs: ['gio'] },
     { name: 'dbus-bin', use: 'showing a file in its folder', programs: ['dbus-send'] },
     { name: 'coreutils', use: 'reading files on servers', programs: ['head', 'stat'] },
+    { name: 'libc-bin', use: 'reading names of files as they are written', programs: ['locale'] },
     { name: 'procps', use: 'finding programs left behind', programs: ['ps'] },
     { name: 'xclip', use: 'pasting local files', programs: ['xclip'] },
     { name: 'ffmpeg', use: 'covers and lengths of videos', programs: ['ffmpeg', 'ffprobe'] },
