@@ -4,10 +4,9 @@ import { askedAgain } from './asked';
 interface Choice<Value> {
   /** Names what it is chosen for. */
   of: string;
-  /** Unknown where any choice is to be sent. */
-  from?: Value;
+  from: Value;
   to: Value;
-  show?: (value: Value) => void;
+  show: (value: Value) => void;
   send: (value: Value, before: Value) => Promise<unknown>;
 }
 
@@ -54,7 +53,7 @@ export async function choose<Value>({ of, from, to, show, send }: Choice<Value>)
   const choice = (line.latest = {});
   lines.set(of, line);
   const isLatest = () => line.latest === choice;
-  show?.(to);
+  show(to);
   try {
     await inLine(of, async () => {
       // Some choices are records or dates, and anew each time.
@@ -69,7 +68,7 @@ export async function choose<Value>({ of, from, to, show, send }: Choice<Value>)
     if (isLatest()) throw error;
   } finally {
     // A list that came meanwhile may have brought what was before.
-    if (isLatest()) show?.(line.held as Value);
+    if (isLatest()) show(line.held as Value);
   }
   if (!isLatest()) throw askedAgain;
 }

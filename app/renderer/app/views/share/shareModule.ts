@@ -1,6 +1,6 @@
 import { ItemCollection } from '@shared/model/itemCollection';
 import type { ShareLinkNode } from '@shared/model/shareLinkNode';
-import { choose } from '@shared/requests/choose';
+import { inLine } from '@shared/requests/choose';
 import { namespace as shareServices } from '@shared/requests/shareServices';
 import { defineModule } from '@core/defineModule';
 import { store } from '@core/store';
@@ -63,13 +63,9 @@ async function changePassword(
   success: string,
 ): Promise<boolean> {
   const shareKey = shareNode.getShareKey();
-  const request = choose({
-    of: shareKey,
-    to: password,
-    async send() {
-      await service()[method]({ shareKey, password });
-      store.commit('share/protect', { shareNode, password });
-    },
+  const request = inLine(shareKey, async () => {
+    await service()[method]({ shareKey, password });
+    store.commit('share/protect', { shareNode, password });
   });
   const isTaken = await tellOutcome(request, success);
   // Another machine may have cancelled the link.
