@@ -11,10 +11,11 @@ export async function takeNotes(take: Camera): Promise<void> {
   try {
     const page = await (await desktop.start()).window('app');
     const button = (name: string) => page.getByRole('button', { name, exact: true });
-    faults.plan('NotePageListGet', { kind: 'refuse', code: 400004 }, 2);
+    faults.plan('NotePageListGet', { kind: 'refuse', code: 400004 }, Infinity);
     await page.locator('nav').getByText('笔记', { exact: true }).click();
     await page.getByRole('heading', { name: '加载失败' }).waitFor();
     await take(page, 'notes-failed');
+    faults.clear();
     const letList = faults.hold('NotePageListGet');
     await button('重新加载').click();
     await take(page, 'notes-loading');
