@@ -12,14 +12,14 @@ export class DebuggedBrowser {
   constructor(private readonly port: number) {}
 
   /** The window that shows the page of that name, as soon as there is one. */
-  async window(name: string, isOver: () => boolean): Promise<Page> {
+  async window(name: string, end: () => string | undefined): Promise<Page> {
     const until = Date.now() + LONGEST_WAIT;
-    while (Date.now() < until && !isOver()) {
+    while (Date.now() < until && end() === undefined) {
       const found = (await this.pages()).find((page) => pathOf(page).startsWith(`/${name}/`));
       if (found) return found;
       await delay(50);
     }
-    throw new Error(`The client showed no window "${name}"`);
+    throw new Error(`The client showed no window "${name}": ${end() ?? 'it still runs'}`);
   }
 
   async close(): Promise<void> {

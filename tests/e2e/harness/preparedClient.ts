@@ -30,8 +30,8 @@ export interface ClientWindows {
 /** What a client is started with, and where its windows are then found, whoever starts it. */
 export interface PreparedClient {
   readonly environment: NodeJS.ProcessEnv;
-  /** `hasEnded`: there will be no further window. */
-  windows(hasEnded?: () => boolean): ClientWindows;
+  /** `end` says how it ended; there will be no further window. */
+  windows(end?: () => string | undefined): ClientWindows;
 }
 
 export async function prepareClient(options: ClientOptions): Promise<PreparedClient> {
@@ -52,12 +52,12 @@ export async function prepareClient(options: ClientOptions): Promise<PreparedCli
       ZYVO_PLAYER_DEBUG_PORT: String(ports[2]),
       ...options.environment,
     },
-    windows(hasEnded = () => false) {
+    windows(end = () => undefined) {
       const [client, login, player] = ports.map((port) => new DebuggedBrowser(port));
       return {
-        window: (name) => client!.window(name, hasEnded),
-        signInScreen: () => login!.window('login', hasEnded),
-        player: () => player!.window('player', hasEnded),
+        window: (name) => client!.window(name, end),
+        signInScreen: () => login!.window('login', end),
+        player: () => player!.window('player', end),
         async close() {
           await Promise.all([client!, login!, player!].map((browser) => browser.close()));
         },

@@ -1,5 +1,6 @@
 import { spawn, type ChildProcess } from 'node:child_process';
 import { once } from 'node:events';
+import { closeSync, openSync, readFileSync } from 'node:fs';
 import { readFile } from 'node:fs/promises';
 import { dirname, join } from 'node:path';
 import { setTimeout as delay } from 'node:timers/promises';
@@ -9,6 +10,7 @@ import { prepareClient, type ClientOptions, type ClientWindows } from './prepare
 
 const programs = join(dirname(fileURLToPath(import.meta.url)), '../../../out');
 const LONGEST_WAIT = 60_000;
+const LONGEST_OUTPUT = 4000;
 
 /** One start of the client. */
 export interface TestClient extends Omit<ClientWindows, 'close'> {
@@ -30,13 +32,20 @@ export function readClientLog(dataFolder: string): Promise<string> {
 
 export async function startClient(options: ClientOptions): Promise<TestClient> {
   const { environment, windows } = await prepareClient(options);
+  const outputFile = join(options.dataFolder, 'output.txt');
+  const output = openSync(outputFile, 'w');
   const child = spawn(process.execPath, clientCommand(programs, options.args ?? []), {
     env: environment,
-    stdio: process.env.ZYVO_SHOW_OUTPUT ? 'inherit' : 'ignore',
+    stdio: process.env.ZYVO_SHOW_OUTPUT ? 'inherit' : ['ignore', output, output],
   });
+  closeSync(output);
   const ended = once(child, 'exit').then(([code]) => code as number | null);
   const hasEnded = (): boolean => child.exitCode !== null || child.signalCode !== null;
-  const own = windows(hasEnded);
+  const own = windows(() => {
+    if (!hasEnded()) return undefined;
+    const said = readFileSync(outputFile, 'utf8').slice(-LONGEST_OUTPUT);
+    return `it ended with ${child.exitCode ?? child.signalCode}: ${said}`;
+  });
 
   return {
     ...own,
