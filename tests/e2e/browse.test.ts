@@ -2,7 +2,14 @@ import { readdirSync, readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import type { Page } from 'playwright-core';
 import { beforeEach, expect, it } from 'vitest';
-import { itemNamed, namesOnScreen, openDrive, type OpenDrive, type TestDesktop } from './harness';
+import {
+  itemNamed,
+  loadNothingLater,
+  namesOnScreen,
+  openDrive,
+  type OpenDrive,
+  type TestDesktop,
+} from './harness';
 
 let drive: OpenDrive;
 let page: Page;
@@ -49,6 +56,16 @@ it('walks the drive by keyboard alone: opens a folder, selects, renames, goes ba
 
   await page.keyboard.press('Backspace');
   await expectNames('Work', 'a song.mp3', 'letter.docx');
+});
+
+it('keeps a name that was given in the first moments, also when the client quits at once', async () => {
+  await loadNothingLater(page);
+  await item('letter.docx').click({ button: 'right' });
+  await page.getByRole('menuitem', { name: '重命名' }).click();
+  await page.keyboard.type('idea');
+  await page.keyboard.press('Enter');
+  ({ page } = await drive.restart());
+  await expectNames('Work', 'a song.mp3', 'idea.docx');
 });
 
 it('creates a folder, under a name that is free', async () => {

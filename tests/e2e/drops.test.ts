@@ -14,6 +14,7 @@ import {
   goTo,
   inCloud,
   itemNamed,
+  loadNothingLater,
   localTree,
   openDrive,
   openTransferList,
@@ -61,15 +62,6 @@ it.each<[string, string, typeof holdPaths | undefined, typeof crash]>([
   const expected = { Work: 'folder', ...localTree(join(home, 'loose'), 'Work/') };
   await expect.poll(() => inCloud(drive)).toEqual(expected);
 });
-
-/** What is loaded a while after the start doesn't come by itself. */
-async function loadNothingLater(page: Page): Promise<void> {
-  await page.addInitScript(`{
-    const later = setTimeout;
-    window.setTimeout = (work, time, ...args) => (time === 2000 ? 0 : later(work, time, ...args));
-  }`);
-  await page.reload();
-}
 
 it('loses no file to a quit in the first moments', async () => {
   const drive = await openDrive();

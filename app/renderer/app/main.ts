@@ -3,7 +3,7 @@ import { createApp, h, nextTick } from 'vue';
 import { RouterView } from 'vue-router';
 import { bridge } from '@shared/bridge';
 import { guardClicks } from '@boot/clicks';
-import { guardFirstUploads, loadDelayedModules } from '@boot/delayedModules';
+import { loadDelayedModules, takeFirstWishes } from '@boot/delayedModules';
 import { reportErrors } from '@boot/errorReports';
 import { serveLegacyHost } from '@boot/legacyHost';
 import { followMainProcess, saveRecords } from '@boot/mainProcessMessages';
@@ -32,7 +32,7 @@ followMainProcess();
 tellReturns();
 guardClicks();
 followDays();
-guardFirstUploads();
+takeFirstWishes();
 register();
 setTimeout(loadDelayedModules, DELAY_BEFORE_OTHER_MODULES);
 

@@ -14,6 +14,7 @@ export { button, closeQuestion, goTo } from './controls';
 export { crash, recordedStates } from './crashes';
 export { startDisplay } from './display';
 export { processesOf } from './endLeftovers';
+export { loadNothingLater } from './firstMoments';
 export { desktopForTest, openDrive, webBrowserForTest, type OpenDrive } from './forTest';
 export { freePort } from './freePort';
 export { chooseFromMenu, itemNamed, namesOnScreen } from './listedItems';

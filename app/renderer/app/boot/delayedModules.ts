@@ -7,41 +7,45 @@ import { countDialogs } from '@shared/ui';
 
 type Facade = Record<string, (...args: never[]) => unknown>;
 
-const transferEvents: (keyof WindowEvents)[] = [
-  'upload:uploadfile',
-  'upload:uploadfolder',
-  'upload:dndUpload',
-  'upload:shellUpload',
-  'offline:download',
+/** What carries out the events that the user can set off in the first moments. */
+const takers = [
+  taker(['operator:action'], async () => {
+    const { batchesUnderWay, operator } = await import('@operations');
+    carryOut('operator:action', operator);
+    guardWork(batchesUnderWay);
+  }),
+  taker(['teamOperator:action'], async () =>
+    carryOut('teamOperator:action', (await import('@operations/team')).teamOperator),
+  ),
+  taker(
+    [
+      'upload:uploadfile',
+      'upload:uploadfolder',
+      'upload:dndUpload',
+      'upload:shellUpload',
+      'offline:download',
+    ],
+    () => import('@views/taskmanager'),
+  ),
 ];
 
-const loadTransfers = () => load(() => import('@views/taskmanager'), transferEvents);
-
-/** What is dropped before the transfers are loaded isn't lost with a quit, and is recorded soon for a crash. */
-export function guardFirstUploads(): void {
-  const isThere = () => emitter.isHolding('upload:dndUpload', 'upload:shellUpload');
-  guardWork({ isThere, save: loadTransfers });
-  store.watch(isThere, (isDropped) => {
-    if (isDropped) void loadTransfers();
-  });
+/** Done at once, so that a later wish can't overtake it, a quit waits for it, and a crash hardly loses it. */
+export function takeFirstWishes(): void {
+  guardWork(choicesUnderWay);
+  for (const { isThere, save } of takers) {
+    guardWork({ isThere, save });
+    store.watch(isThere, (isWished) => {
+      if (isWished) void save();
+    });
+  }
 }
 
 /** Loads what the user can't need in the first moments. What fails to load stays away. */
 export function loadDelayedModules(): void {
-  guardWork(choicesUnderWay);
-  void load(async () => {
-    const { batchesUnderWay, operator } = await import('@operations');
-    carryOut('operator:action', operator);
-    guardWork(batchesUnderWay);
-  }, ['operator:action']);
-  void load(
-    async () => carryOut('teamOperator:action', (await import('@operations/team')).teamOperator),
-    ['teamOperator:action'],
-  );
-  void loadTransfers();
-  void load(() => import('@views/search'), []);
-  void load(takeUpDrafts, []);
-  void load(() => import('@views/safebox').then(() => store.dispatch('safebox/loadPubicKey')), []);
+  for (const { save } of takers) void save();
+  void load(() => import('@views/search'));
+  void load(takeUpDrafts);
+  void load(() => import('@views/safebox').then(() => store.dispatch('safebox/loadPubicKey')));
 }
 
 /** What a crash has kept from the service goes there now, and does not wait for the user to come by. */
@@ -50,10 +54,16 @@ async function takeUpDrafts(): Promise<void> {
   if (await hasDrafts()) await import('@views/zvnote');
 }
 
-/** From then on events are done at once; nobody waits for those that nobody took. */
-async function load(start: () => Promise<unknown>, events: (keyof WindowEvents)[]): Promise<void> {
-  await start().catch((error: unknown) => console.error(error));
-  emitter.release(...events);
+const load = (start: () => Promise<unknown>) =>
+  start().catch((error: unknown) => console.error(error));
+
+/** Events that wait are its work. Once it is loaded they are done at once; nobody waits for those that nobody took. */
+function taker(events: (keyof WindowEvents)[], start: () => Promise<unknown>) {
+  let loaded: Promise<unknown> | undefined;
+  return {
+    isThere: () => emitter.isHolding(...events),
+    save: () => (loaded ??= load(start).then(() => emitter.release(...events))),
+  };
 }
 
 /**

@@ -2,15 +2,11 @@ import type { FileNode } from '@shared/model/fileNode';
 import { NoteNode, NoteType } from '@shared/model/noteNode';
 import { ShareLinkNode } from '@shared/model/shareLinkNode';
 import { showWhile, tellFailure, type MenuEntry } from '@shared/ui';
-import { emitter } from '@core/emitter';
-import { here, type Place } from '@core/place';
+import { here } from '@core/place';
 import { store } from '@core/store';
 import { openLocally } from '@operations/localEdit/editLocally';
+import { sendOperation } from '../recipe';
 import type { FeedKid, FeedNode } from './feedNode';
-
-export function sendOperation(method: string, items: FeedKid[], options: Place = here()): void {
-  emitter.emit('operator:action', method as 'remove', items as FileNode[], options);
-}
 
 /** Carries out an entry of a menu. An operation on a group is for all items that its row counts, held or not. */
 export async function dispatchAction(

@@ -49,6 +49,7 @@ export { activatedAs, showAreaMenu, uploadActions } from './moduleParts';
 export { default as ViewPage } from './ViewPage.vue';
 export { notePopToolbar } from './popEntries';
 export { useSelectionMenus } from './selectionMenus';
+export { sendOperation } from './sendOperation';
 export { tellOutcome } from './tellOutcome';
 export { binListing, deleteForEver } from './recycleBin';
 export { copyLink } from './copyLink';

@@ -1,5 +1,4 @@
 import { computed, provide, watch, type ComputedRef, type Ref } from 'vue';
-import { emitter } from '@core/emitter';
 import type { FileNode } from '@shared/model/fileNode';
 import { here } from '@core/place';
 import { useWindowStore, type RootState } from '@core/store';
@@ -8,6 +7,7 @@ import { zvContextmenu, type MenuEntry, type Position } from '@shared/ui';
 import { leaveFolder } from './leaveFolder';
 import type { ViewEntry } from './menuEntries';
 import { useSelectionMenus } from './selectionMenus';
+import { sendOperation, type Operator } from './sendOperation';
 import type { ViewState } from './viewParts';
 
 /** The views whose store modules have this state. */
@@ -24,7 +24,7 @@ export interface ItemViewOptions {
   menuItems: (selected: FileNode[]) => ViewEntry[];
   toolbarItems: (selected: FileNode[]) => ViewEntry[];
   /** Whose operations it sends; those of the drive when missing. */
-  operator?: 'teamOperator:action';
+  operator?: Operator;
   /** Opens an item; previews it when missing. The item is already the only selected one. */
   open?: (node: FileNode) => void;
 }
@@ -81,10 +81,7 @@ export function useItemView(options: ItemViewOptions): ItemView {
   ): void {
     if (typeof action !== 'string' && 'run' in action) return action.run(nodes);
     const { method, payload } = typeof action === 'string' ? { method: action } : action;
-    // At once, even before the operations are loaded: the next key is for the name.
-    if (method === 'rename') return nodes[0]?.setRenaming(true);
-    const event = (options.operator ?? 'operator:action') as 'operator:action';
-    if (method) emitter.emit(event, method as 'remove', nodes, { ...here(), payload });
+    if (method) sendOperation(method, nodes, { ...here(), payload }, options.operator);
   }
 
   return {
