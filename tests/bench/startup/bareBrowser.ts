@@ -40,7 +40,9 @@ export async function createBareBrowser(): Promise<BareBrowser> {
       const browser = new DebuggedBrowser(port);
       return {
         pid: child.pid!,
-        page: await browser.window('bare', () => child.exitCode !== null),
+        page: await browser.window('bare', () =>
+          child.exitCode === null ? undefined : `it ended with ${child.exitCode}`,
+        ),
         async close() {
           await browser.close();
           child.kill();

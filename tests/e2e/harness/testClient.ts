@@ -1,6 +1,6 @@
 import { spawn, type ChildProcess } from 'node:child_process';
 import { once } from 'node:events';
-import { closeSync, openSync, readFileSync } from 'node:fs';
+import { closeSync, mkdirSync, openSync, readFileSync } from 'node:fs';
 import { readFile } from 'node:fs/promises';
 import { dirname, join } from 'node:path';
 import { setTimeout as delay } from 'node:timers/promises';
@@ -32,6 +32,7 @@ export function readClientLog(dataFolder: string): Promise<string> {
 
 export async function startClient(options: ClientOptions): Promise<TestClient> {
   const { environment, windows } = await prepareClient(options);
+  mkdirSync(options.dataFolder, { recursive: true });
   const outputFile = join(options.dataFolder, 'output.txt');
   const output = openSync(outputFile, 'w');
   const child = spawn(process.execPath, clientCommand(programs, options.args ?? []), {
