@@ -2,6 +2,7 @@ import { ref } from 'vue';
 import { report } from '@shared/base/report';
 import { namespace as shareServices } from '@shared/requests/shareServices';
 import { tellFailure, zvToast } from '@shared/ui';
+import { openShared } from './openShared';
 import { isSharePassword, randomPassword } from './sharePassword';
 import { wishesInOrder } from './wishesInOrder';
 
@@ -17,9 +18,17 @@ export function useLinkPassword(shareKey: string, saved: (password: string) => v
   const oriPwd = ref('');
   const wishes = wishesInOrder(shareKey, () => oriPwd.value);
   let failures = 0;
+  /** The last request has failed, and may have been carried out all the same. */
+  let isUnsure = false;
 
-  function carryOut(password: string, work: () => Promise<void>): void {
-    wishes.carryOut(password, work).catch((error) => {
+  function carryOut(password: string, work: () => Promise<void> | void): Promise<void> {
+    const request = wishes.carryOut(password, async () => {
+      if (isUnsure) take((await openShared(shareKey)).pwd);
+      isUnsure = true;
+      await work();
+      isUnsure = false;
+    });
+    return request.catch((error) => {
       failures += 1;
       tellFailure(error);
     });
@@ -30,33 +39,35 @@ export function useLinkPassword(shareKey: string, saved: (password: string) => v
     saved(password);
   }
 
+  function showHeld(): void {
+    pwd.value = oriPwd.value;
+  }
+
   function add(): void {
     const password = randomPassword();
-    carryOut(password, async () => {
-      if (oriPwd.value) return;
-      report.hot('sharebox_addpwd');
-      await service.createSharePassword({ shareKey, password });
-      take((pwd.value = password));
+    void carryOut(password, async () => {
+      if (!oriPwd.value) {
+        report.hot('sharebox_addpwd');
+        await service.createSharePassword({ shareKey, password });
+        take(password);
+      }
+      showHeld();
     });
   }
 
   function remove(): void {
-    carryOut('', async () => {
+    void carryOut('', async () => {
       if (!oriPwd.value) return;
-      try {
-        await service.removeSharePassword({ shareKey });
-        take('');
-      } finally {
-        pwd.value = oriPwd.value;
-      }
-    });
+      await service.removeSharePassword({ shareKey });
+      take('');
+    }).then(showHeld);
   }
 
   function commit(): void {
     const password = pwd.value;
     if (!password) return remove();
     if (!isSharePassword(password)) return zvToast.error('请输入6位数字或字母');
-    carryOut(password, async () => {
+    void carryOut(password, async () => {
       if (!oriPwd.value || password === oriPwd.value) return;
       report.hot('sharebox_modpwd');
       await service.modifySharePassword({ shareKey, password });
@@ -76,8 +87,9 @@ export function useLinkPassword(shareKey: string, saved: (password: string) => v
   /** Whether the user's wishes hold; a password of the field that doesn't yet is tried again. */
   async function settle(): Promise<boolean> {
     const failuresBefore = failures;
-    if (pwd.value !== oriPwd.value) commit();
+    if (pwd.value !== oriPwd.value && pwd.value !== wishes.expected()) commit();
     await wishes.ended();
+    if (isUnsure && failures === failuresBefore) await carryOut(pwd.value, showHeld);
     return failures === failuresBefore && pwd.value === oriPwd.value;
   }
 

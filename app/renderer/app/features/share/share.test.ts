@@ -15,25 +15,35 @@ let sent: string[];
 let said: unknown[];
 let isRemovalRefused: boolean;
 let slowness: Promise<void> | undefined;
+/** What the service has; the answers to changes of it can be lost. */
+let held: string;
+let isAnswerLost: boolean;
 
 beforeEach(() => {
   [sent, said, isRemovalRefused, slowness] = [[], [], false, undefined];
+  [held, isAnswerLost] = ['', false];
+  const hold = (password: string, request: string) => {
+    held = password;
+    sent.push(request);
+    if (isAnswerLost) throw { ret: -1, msg: 'lost' };
+  };
   const disk = {
-    addSharePassword: async () => {
+    addSharePassword: async ({ share_pwd }: { share_pwd: string }) => {
       await slowness;
-      sent.push('add');
+      hold(share_pwd, 'add');
     },
-    modifySharePassword: async (data: { share_new_pwd: string }) => sent.push(data.share_new_pwd),
+    modifySharePassword: async (data: { share_new_pwd: string }) =>
+      hold(data.share_new_pwd, data.share_new_pwd),
     deleteSharePassword: async () => {
       if (isRemovalRefused) throw { ret: 1, msg: 'refused' };
-      sent.push('remove');
+      hold('', 'remove');
     },
   };
   startTestWindow({
     'sdk.inSpace': () => ({ disk }),
     'relq.invoke': async ({ data }: { data: { content?: string } }) => {
       if (data.content) sent.push(data.content);
-      return {};
+      return { pwd: held };
     },
   });
   for (const kind of ['ok', 'error'] as const) {
@@ -117,6 +127,31 @@ it('passes no link on without the password that it could not be given', async ()
   expect([await password.settle(), said]).toEqual([false, ['refused']]);
   expect(await password.settle()).toBe(true);
 });
+
+it.each<[string, (password: ReturnType<typeof useLinkPassword>) => void]>([
+  ['given its first', ({ add }) => add()],
+  [
+    'given another',
+    ({ pwd, commit }) => {
+      pwd.value = 'abc123';
+      commit();
+    },
+  ],
+  ['taken it away', ({ remove }) => remove()],
+])(
+  'shows what the link has after the answer was lost that had %s password',
+  async (name, change) => {
+    const password = useLinkPassword('key', () => {});
+    if (name !== 'given its first') password.add();
+    await flushPromises();
+    isAnswerLost = true;
+    change(password);
+    expect([await password.settle(), said]).toEqual([false, ['lost']]);
+    isAnswerLost = false;
+    expect(await password.settle()).toBe(true);
+    expect([password.pwd.value, password.oriPwd.value]).toEqual([held, held]);
+  },
+);
 
 it('copies the link with its password, also when the dialog is closed before the answer', async () => {
   const copied = vi.spyOn(textClipboard, 'copy').mockReturnValue(true);

@@ -4,6 +4,7 @@ import { afterEach, expect, it, onTestFinished, vi } from 'vitest';
 import { store } from '@core/store';
 import { startTestWindow } from '@core/testWindow';
 import { useLinkPassword } from '@features/share/linkPassword';
+import { resultCodes } from '@protocol/resultCodes';
 import { textClipboard } from '@shared/base/textClipboard';
 import { ShareLinkNode } from '@shared/model/shareLinkNode';
 import { runLinkEntry } from './shareMenus';
@@ -30,19 +31,21 @@ it('lists the links anew without taking the user back to the first page', async 
   expect(links.getKidNodes().length).toBeGreaterThan(shown);
 });
 
-it('has no password to ask for once the link was cancelled elsewhere', async () => {
+it('shows the password that holds after a failure, and asks for none once the link was cancelled elsewhere', async () => {
   const item = [{ share_key: 'kept' }, { share_key: 'cancelled' }];
+  let ret = 1;
   startTestWindow({
-    'sdk.disk.fetchShareLinkList': () => Promise.resolve({ item: [...item], total: 2, done: true }),
-    'sdk.disk.addSharePassword': () => Promise.reject({ ret: 1, msg: 'refused' }),
+    'sdk.disk.fetchShareLinkList': () => Promise.resolve({ item, total: 2, done: true }),
+    'sdk.disk.addSharePassword': () => Promise.reject({ ret, msg: 'refused' }),
+    'relq.invoke': () => Promise.resolve({ pwd: 'before' }),
   });
   store.registerModule('share', shareModule);
   await store.dispatch('share/loadShares');
   const { links } = store.state.share!;
   const shareNode = links.getKidNodes()[1]!;
   const createPwd = () => store.dispatch('share/createPwd', { shareNode, password: 'secret' });
-  expect(await createPwd()).toBe(false);
-  item.pop();
+  expect([await createPwd(), shareNode.getSharePwd()]).toEqual([false, 'before']);
+  ret = resultCodes.shareGone;
   expect(await createPwd()).toBe(true);
   expect(links.getKidNodes().map((link) => link.getShareKey())).toEqual(['kept']);
 });

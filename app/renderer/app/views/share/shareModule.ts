@@ -1,3 +1,6 @@
+import type { SdkError } from '@bridge';
+import { openShared } from '@features/share';
+import { resultCodes } from '@protocol/resultCodes';
 import { ItemCollection } from '@shared/model/itemCollection';
 import type { ShareLinkNode } from '@shared/model/shareLinkNode';
 import { inLine } from '@shared/requests/choose';
@@ -67,9 +70,24 @@ async function changePassword(
     await service()[method]({ shareKey, password });
     store.commit('share/protect', { shareNode, password });
   });
-  const isTaken = await tellOutcome(request, success);
-  // Another machine may have cancelled the link.
-  if (!isTaken) await store.dispatch('share/catchUp');
-  const { links } = store.state.share!;
-  return isTaken || !links.getKidNodes().some((link) => link.getId() === shareNode.getId());
+  void tellOutcome(request, success);
+  return inLine(shareKey, () =>
+    request.then(
+      () => true,
+      (failure: SdkError) => hasGone(shareNode, failure),
+    ),
+  );
+}
+
+/** Another machine may have cancelled the link. What failed otherwise may have been carried out all the same. */
+async function hasGone(shareNode: ShareLinkNode, { ret }: SdkError): Promise<boolean> {
+  if (ret === resultCodes.shareGone) {
+    store.commit('share/remove', [shareNode]);
+    return true;
+  }
+  await openShared(shareNode.getShareKey()).then(
+    ({ pwd: password }) => store.commit('share/protect', { shareNode, password }),
+    () => {},
+  );
+  return false;
 }

@@ -9,6 +9,7 @@ let sent: Partial<ShareSettings>[];
 let said: unknown[];
 let answers: ((answer: object) => void)[];
 const refused = vi.fn();
+const BARRED = { password: 'barred', limitVisitCount: 404 };
 
 beforeEach(() => {
   [sent, said, answers] = [[], [], []];
@@ -21,10 +22,11 @@ afterEach(() => vi.restoreAllMocks());
 function open(known = {}) {
   const modifyShare = ({ shareAuthInfo }: { shareAuthInfo: Partial<ShareSettings> }) => {
     sent.push(shareAuthInfo);
+    const isBarred =
+      shareAuthInfo.password === BARRED.password ||
+      shareAuthInfo.limitVisitCount === BARRED.limitVisitCount;
     return new Promise<object>((resolve, reject) =>
-      answers.push((answer) =>
-        shareAuthInfo.password === 'barred' ? reject({ msg: 'refused' }) : resolve(answer),
-      ),
+      answers.push((answer) => (isBarred ? reject({ msg: 'refused' }) : resolve(answer))),
     );
   };
   const info = { share_key: 'key', zyvo_share_auth_info: known };
@@ -48,7 +50,7 @@ it('passes on the password that was accepted last, whatever is typed or under wa
 
   settings.sharePwd = 'abc';
   void modifyTeamShare();
-  settings.sharePwd = 'barred';
+  settings.sharePwd = BARRED.password;
   void modifyTeamShare();
   enablePassword(false);
   void modifyTeamShare();
@@ -67,6 +69,15 @@ it('has a link copied only with the password that holds, however soon after its 
   await expect(copied).resolves.toBe(settings.sharePwd);
   settings.sharePwd = 'abc';
   await expect(settle()).resolves.toBe(false);
+});
+
+it('has no link copied without a limit that was refused', async () => {
+  const { settings, modifyTeamShare, settle } = open();
+  Object.assign(settings, { limitEnable: true, limitVisitCount: String(BARRED.limitVisitCount) });
+  void modifyTeamShare();
+  const isSettled = settle();
+  await answerNext();
+  await expect(isSettled).resolves.toBe(false);
 });
 
 it.each(['0', '07', '1.5', ''])('refuses "%s" as the most visitors', (limitVisitCount) => {

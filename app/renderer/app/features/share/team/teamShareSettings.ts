@@ -64,11 +64,11 @@ export function useTeamShareSettings(
     }
   }
 
-  /** Whether the field's password holds, once all changes have ended; one that doesn't is tried again. */
+  /** Whether what was chosen holds, once all changes have ended; a password that doesn't is tried again. */
   async function settle(): Promise<boolean> {
     await ended();
     if (chosen().password !== acceptedPassword.value) await modifyTeamShare();
-    return chosen().password === acceptedPassword.value;
+    return !isOver && chosen().password === acceptedPassword.value;
   }
 
   /** Whether the dialog may close. In place of what can't hold, its fields show again what will. */
