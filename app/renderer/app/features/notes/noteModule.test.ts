@@ -396,19 +396,25 @@ it('goes on to the next note when one in the list was deleted elsewhere', async 
   expect([listed(), open().getName()]).toEqual([['a'], 'a']);
 });
 
-it.each(['zvnote/revertNote', 'zvnote/removeNotePermently'] as const)(
-  'no longer lists a deleted note that somebody else has restored, once %s has failed',
-  async (action) => {
+it.each([
+  ['zvnote/revertNote', 'restored', 'ok'],
+  ['zvnote/revertNote', 'cleared', 'error'],
+  ['zvnote/removeNotePermently', 'restored', 'error'],
+  ['zvnote/removeNotePermently', 'cleared', 'ok'],
+] as const)(
+  'no longer lists a deleted note after %s when somebody else has %s it: %s',
+  async (action, change, told) => {
     await start(['a', 'b']);
     for (const note of service.notes.values()) note.isDeleted = true;
     void store.dispatch('zvnote/switchGroup', -1);
     await settle();
-    service.notes.get('2')!.isDeleted = false;
+    if (change === 'restored') service.notes.get('2')!.isDeleted = false;
+    else service.notes.delete('2');
     void store.dispatch(action, open());
     await settle();
     expect([listed(), open().getName(), state().delNoteNum]).toEqual([['a'], 'a', 1]);
-    expect(zvToast.ok).not.toHaveBeenCalled();
-    expect(zvToast.error).toHaveBeenCalledOnce();
+    expect(zvToast[told]).toHaveBeenCalledOnce();
+    expect(zvToast[told === 'ok' ? 'error' : 'ok']).not.toHaveBeenCalled();
   },
 );
 
