@@ -324,6 +324,27 @@ it.each([
   expect(open().getContent()).toBe('two');
 });
 
+it.each([
+  ['is being typed', false],
+  ['was typed before its user went on', true],
+])(
+  'makes a new note after a crash of what %s for one that had yet to come',
+  async (_case, isLeft) => {
+    await start(['one', 'two']);
+    await takeUpDrafts();
+    service.delays = [50_000];
+    store.commit('zvnote/typeAhead', { note: state().noteList.at(-1)!, text: 'more' });
+    if (isLeft) store.commit('zvnote/leaveTyped');
+    await vi.advanceTimersByTimeAsync(2000);
+    for (let window = 0; window < 2; window += 1) {
+      await takeUpDrafts();
+      void store.dispatch('zvnote/autoSave');
+      await settle();
+      expect(service.liveTexts()).toEqual(['one', 'two', '<p>more</p>']);
+    }
+  },
+);
+
 it('saves the open note though the text that another one is to go on from takes long', async () => {
   await start(['one', 'two']);
   service.delays = [50_000];
