@@ -89,9 +89,8 @@ export const noteCommands: Commands = {
   *NoteRecycleRestore(context, { note_ids = [] }) {
     const results = yield* mapInSteps(note_ids, (key) => {
       const note = findNote(context, key, true);
-      if (!note) return undefined;
-      context.store.notes.restore(note);
-      return { note_id: key, retcode: 0 };
+      if (note) context.store.notes.restore(note);
+      return findNote(context, key) && { note_id: key, retcode: 0 };
     });
     return { rsp_item_list: results };
   },

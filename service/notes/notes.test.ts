@@ -108,8 +108,10 @@ it("recycles a deleted group's notes, restores them without a group, and ends th
     total_count: 2,
     finish_flag: false,
   });
-  const restored = await user.command('NoteRecycleRestore', { note_ids: [kept, 'unknown'] });
-  expect(restored.rsp_item_list).toHaveLength(1);
+  for (let machine = 0; machine < 2; machine += 1) {
+    const restored = await user.command('NoteRecycleRestore', { note_ids: [kept, 'unknown'] });
+    expect(restored.rsp_item_list).toEqual([{ note_id: kept, retcode: 0 }]);
+  }
   const cleared = await user.command('NoteRecycleClear', { note_ids: [kept, 'unknown'] });
   expect(cleared.rsp_item_list).toMatchObject([
     { note_id: kept, retcode: resultCodes.recycleItemGone },

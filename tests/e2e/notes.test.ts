@@ -420,6 +420,31 @@ it('writes what is typed for a note that is still loading where it was clicked, 
   await expect.poll(rich).toContain('before&nbsp;a&nbsp;reload');
 });
 
+it('makes one note of what is typed for one that fails to load, and nothing of later keys', async () => {
+  const faults = new Faults();
+  const drive = await openDrive({ intercept: faults.intercept });
+  const { page, user } = drive;
+  await addNote(user, 'gone', '<p>gone</p>');
+  await addNote(user, 'open', '<p>open</p>');
+  await goToNotes(page);
+  await page.locator('.ql-editor').getByText('open').waitFor();
+  const letFail = faults.hold('NoteDetail');
+  await notes(page).filter({ hasText: 'gone' }).click();
+  await page.locator('.note-editors').getByRole('status').waitFor();
+  await page.locator('.ql-editor').click({ force: true });
+  await page.keyboard.type('typed');
+  const { items } = await user.command('NotePageListGet', {});
+  await user.command('NoteDelete', { note_ids: [items![1]!.note_basic_info!.note_id!] });
+  letFail();
+  await page.getByText('输入的内容已另存为新笔记').waitFor();
+  await page.keyboard.type('late\nlate');
+  await notes(page).filter({ hasText: 'typed' }).click();
+  await page.locator('.ql-editor').getByText('typed').waitFor();
+  await write(page, ' on');
+  await page.keyboard.press('Control+s');
+  await expect.poll(() => storedTexts(drive), patiently).toEqual(['typed on', 'open']);
+});
+
 function isInSight(element: Locator): Promise<boolean> {
   return element.evaluate((item) => {
     const { left, top } = item.getBoundingClientRect();

@@ -1,10 +1,12 @@
 import { accountTable } from '@core/accountTable';
 import { store } from '@core/store';
 import type { NoteBasicInfo } from '@protocol';
-import type { NoteState } from './noteState';
+import { NoteType } from '@shared/model/noteNode';
+import { UNGROUPED, type NoteState } from './noteState';
 import { headOf, newNoteId, OwnNote } from './ownNote';
 import { resumePictures } from './pictures';
 import { unsavedNotes } from './saving';
+import { collectTyped } from './typedAhead';
 
 /** Text that the service doesn't have yet, as it is kept on this computer. */
 interface NoteDraft {
@@ -36,8 +38,14 @@ export async function keepDrafts(state: NoteState): Promise<void> {
     rows.set(bringBack(state, { ...row, content: renew(row.content) }), row);
   }
 
+  // After a crash, what was typed for notes whose text had yet to come is a new one.
+  const { group_id } = UNGROUPED;
+  const head = { note_id: newNoteId(), note_type: NoteType.richText, group_id };
+  const typed = new OwnNote({ note_basic_info: head }, false);
+
   function write(): void {
     const unsaved = unsavedNotes(state);
+    if (collectTyped(state, typed)) unsaved.push(typed);
     for (const [note, { key }] of rows) {
       if (unsaved.includes(note)) continue;
       rows.delete(note);
@@ -63,6 +71,7 @@ export async function keepDrafts(state: NoteState): Promise<void> {
     );
   }
   store.watch(() => unsavedNotes(state).map((note) => note.getContent()), writeSoon);
+  store.watch(() => [state.typedAhead, state.appending.size], writeSoon);
   writeSoon();
   // What leaves now has to be known when the client dies before the answer. A note's first key sends nothing.
   store.watch(

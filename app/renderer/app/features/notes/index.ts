@@ -11,7 +11,8 @@
  *   somebody else has changed or deleted meanwhile becomes a new note.
  * - `guardWork` tells the main process while anything is unsaved: a quit, a sign-out or a reload saves
  *   first, and asks when that fails. `keepDrafts` has the unsaved text in the browser's database, a second
- *   late at most; after a crash the notes take it up from there.
+ *   late at most; after a crash the notes take it up from there. What was typed for one that was still
+ *   loading is then a new one.
  * - A picture on its way stands in the text under its preview's address (`pictures.ts`), so it keeps its
  *   place whatever becomes of the note; what is sent leaves it out. The picture itself is kept beside the
  *   drafts, and goes up with them after a crash. One that can't come into the drive waits there and says why.

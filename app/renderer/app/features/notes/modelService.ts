@@ -137,7 +137,7 @@ export class ModelService {
       }
       case 'NoteRecycleRestore': {
         const note = this.notes.get(data.note_ids[0]!);
-        if (!note?.isDeleted) return {};
+        if (!note) return {};
         note.isDeleted = false;
         return { rsp_item_list: [{ retcode: 0 }] };
       }

@@ -324,6 +324,27 @@ it.each([
   expect(open().getContent()).toBe('two');
 });
 
+it.each([
+  ['is being typed', false],
+  ['was typed before its user went on', true],
+])(
+  'makes a new note after a crash of what %s for one that had yet to come',
+  async (_case, isLeft) => {
+    await start(['one', 'two']);
+    await takeUpDrafts();
+    service.delays = [50_000];
+    store.commit('zvnote/typeAhead', { note: state().noteList.at(-1)!, text: 'more' });
+    if (isLeft) store.commit('zvnote/leaveTyped');
+    await vi.advanceTimersByTimeAsync(2000);
+    for (let window = 0; window < 2; window += 1) {
+      await takeUpDrafts();
+      void store.dispatch('zvnote/autoSave');
+      await settle();
+      expect(service.liveTexts()).toEqual(['one', 'two', '<p>more</p>']);
+    }
+  },
+);
+
 it('saves the open note though the text that another one is to go on from takes long', async () => {
   await start(['one', 'two']);
   service.delays = [50_000];
@@ -396,19 +417,25 @@ it('goes on to the next note when one in the list was deleted elsewhere', async 
   expect([listed(), open().getName()]).toEqual([['a'], 'a']);
 });
 
-it.each(['zvnote/revertNote', 'zvnote/removeNotePermently'] as const)(
-  'no longer lists a deleted note that somebody else has restored, once %s has failed',
-  async (action) => {
+it.each([
+  ['zvnote/revertNote', 'restored', 'ok'],
+  ['zvnote/revertNote', 'cleared', 'error'],
+  ['zvnote/removeNotePermently', 'restored', 'error'],
+  ['zvnote/removeNotePermently', 'cleared', 'ok'],
+] as const)(
+  'no longer lists a deleted note after %s when somebody else has %s it: %s',
+  async (action, change, told) => {
     await start(['a', 'b']);
     for (const note of service.notes.values()) note.isDeleted = true;
     void store.dispatch('zvnote/switchGroup', -1);
     await settle();
-    service.notes.get('2')!.isDeleted = false;
+    if (change === 'restored') service.notes.get('2')!.isDeleted = false;
+    else service.notes.delete('2');
     void store.dispatch(action, open());
     await settle();
     expect([listed(), open().getName(), state().delNoteNum]).toEqual([['a'], 'a', 1]);
-    expect(zvToast.ok).not.toHaveBeenCalled();
-    expect(zvToast.error).toHaveBeenCalledOnce();
+    expect(zvToast[told]).toHaveBeenCalledOnce();
+    expect(zvToast[told === 'ok' ? 'error' : 'ok']).not.toHaveBeenCalled();
   },
 );
 

@@ -49,8 +49,8 @@ export function noteState() {
     written: new Set<OwnNote>(),
     /** What is being typed for a note whose text is still to come. */
     typedAhead: null as { note: OwnNote; text: string } | null,
-    /** The same for notes that the user has left since. */
-    appending: new Set<Promise<void>>(),
+    /** The same for notes that the user has left since, by what brings it there. */
+    appending: new Map<Promise<void>, string>(),
     /** Each counts requests; an answer to an earlier one than the last is dropped. */
     turns: markRaw({ opening: 0, list: 0, groups: 0, total: 0, deleted: 0 }),
     /** Counts what makes a list that is under way out of date. */

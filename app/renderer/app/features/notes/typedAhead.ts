@@ -20,7 +20,7 @@ export function leaveTyped(state: NoteState): void {
  */
 function append(state: NoteState, note: OwnNote, typed: string): Promise<void> {
   const appending = isEditable(note) ? appendToText(state, note, typed) : Promise.resolve();
-  state.appending.add(appending);
+  state.appending.set(appending, typed);
   return appending.finally(() => state.appending.delete(appending));
 }
 
@@ -39,6 +39,17 @@ async function appendToText(state: NoteState, note: OwnNote, typed: string): Pro
     void saveNote(state, added);
     zvToast.warn({ message: '笔记加载失败，输入的内容已另存为新笔记', ...UNTIL_READ });
   }
+}
+
+/** Makes of this note one with all that has yet to come into its own, and answers whether there is any. */
+export function collectTyped({ appending, typedAhead }: NoteState, note: OwnNote): boolean {
+  const typed = [...appending.values(), typedAhead?.text ?? ''].join('\n').trim();
+  const { title, summary } = titleAndSummary(typed.split('\n'));
+  note.setName(title);
+  note.setSummary(summary);
+  note.setModifyTime(Date.now());
+  note.setContent(storedLines(typed));
+  return typed !== '';
 }
 
 function storedLines(text: string): string {

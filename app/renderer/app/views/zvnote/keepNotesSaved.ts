@@ -24,7 +24,7 @@ export function keepNotesSaved(): void {
     isThere,
     async save() {
       store.commit('zvnote/leaveTyped');
-      await Promise.all(store.state.zvnote!.appending);
+      await Promise.all(store.state.zvnote!.appending.keys());
       return save();
     },
   });
