@@ -1,9 +1,11 @@
 // @vitest-environment happy-dom
 import { flushPromises, mount } from '@vue/test-utils';
-import { expect, it, vi } from 'vitest';
+import { expect, it, onTestFinished, vi } from 'vitest';
+import { nextTick } from 'vue';
 import { createMemoryHistory, createRouter } from 'vue-router';
 import { store } from '@core/store';
 import { startTestWindow } from '@core/testWindow';
+import { zvContextmenu } from '@shared/ui';
 import { navModule } from './navModule';
 import ZvContent from './ZvContent.vue';
 
@@ -47,6 +49,27 @@ it('shows no view under the title of another whose code is still on its way', as
   await opened;
   await flushPromises();
   expect(shownView()).toBe('文档');
+});
+
+it('closes the menu of what is no longer shown, whoever has led away from it', async () => {
+  await openContent(() => new Promise(() => {}));
+  const open = (key: string) => ({ curNode: { getId: () => key } });
+  store.registerModule('disk', { state: open('here') } as never);
+  onTestFinished(() => store.unregisterModule('disk'));
+  const closes: boolean[] = [];
+  for (const lead of [
+    () => Object.assign(store.state.disk!, open('here')),
+    () => Object.assign(store.state.disk!, open('elsewhere')),
+    () => store.commit('nav/setCurModAlias', 'doc'),
+  ]) {
+    await nextTick();
+    const hide = vi.fn();
+    zvContextmenu.show({ items: [{ name: '重命名' }], position: { x: 0, y: 0 }, hide });
+    lead();
+    await nextTick();
+    closes.push(hide.mock.calls.length > 0);
+  }
+  expect(closes).toEqual([false, true, true]);
 });
 
 it('says that the code of a view could not be loaded, and tries again', async () => {
