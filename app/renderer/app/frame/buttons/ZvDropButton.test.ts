@@ -4,6 +4,9 @@ import { beforeEach, expect, it, vi } from 'vitest';
 import { defineComponent, nextTick, ref } from 'vue';
 import { store } from '@core/store';
 import { startTestWindow } from '@core/testWindow';
+import { AccountStatus } from '@protocol/accountStatus';
+import { navModule } from '../navModule';
+import ZvCreateBtn from './ZvCreateBtn.vue';
 import ZvDropButton from './ZvDropButton.vue';
 
 const global = { plugins: [store] };
@@ -79,4 +82,15 @@ it.each([
   store.commit('control/switchDiskMode', mode);
   await page.setProps({ isShown });
   expect(page.emitted('update:modelValue')).toEqual([[false]]);
+});
+
+it('leaves no menu behind the notice that refuses its entry', async () => {
+  startTestWindow({ 'relq.invoke': () => new Promise(() => {}) });
+  store.registerModule('nav', navModule);
+  store.commit('nav/setCurModAlias', 'disk');
+  store.state.userInfo.space_clean_info = { user_status: AccountStatus.cleanup };
+  const page = mount(ZvCreateBtn, { props: { isShown: true }, global });
+  await page.get('button').trigger('click');
+  await page.findAll('[role=menuitem]')[1]!.trigger('click');
+  expect(page.find('[role=menu]').exists()).toBe(false);
 });
