@@ -62,6 +62,8 @@ interface TeamState {
   curTeamNode: TeamNode | undefined;
   /** The members of the current team have come, or could not be loaded. */
   memberLoadDone: boolean;
+  /** Why they could not. */
+  memberFailure: SdkError | undefined;
   unreadInfo: { unread_notice_count: number; unprocessed_notice_count: number };
 }
 
@@ -78,6 +80,7 @@ export const teamModule = defineModule({
     loaded: false,
     curTeamNode: undefined,
     memberLoadDone: false,
+    memberFailure: undefined,
     unreadInfo: { unread_notice_count: 0, unprocessed_notice_count: 0 },
   }),
 
@@ -204,6 +207,7 @@ export const teamModule = defineModule({
     async loadAllMemberGroup({ state }) {
       const team = state.curTeamNode;
       state.memberLoadDone = !team || team.getMemberCount() > 0;
+      state.memberFailure = undefined;
       if (!team || state.memberLoadDone) return;
 
       const load = Symbol();
@@ -215,7 +219,10 @@ export const teamModule = defineModule({
         if (isLatest()) team.formatMemberGroupInfo(answer);
         if (isCurrent()) this.root.commitIfLoaded('teamMember/setCurGroup', team.getGroupAll());
       } catch (error) {
-        if (isCurrent()) tellRefusal(error);
+        if (isCurrent()) {
+          state.memberFailure = error as SdkError;
+          tellRefusal(error);
+        }
       }
       if (isCurrent()) state.memberLoadDone = true;
     },

@@ -10,6 +10,7 @@ import { account } from '@shared/requests/account';
 import { dialogsPlugin, zvConfirm, zvContextmenu, zvToast } from '@shared/ui';
 import { freeGroupName } from './freeGroupName';
 import TeamInviteDialog from './TeamInviteDialog.vue';
+import TeamMemberPage from './TeamMemberPage.vue';
 import { teamMemberModule } from './teamMemberModule';
 import ZvTeamMemberAside from './ZvTeamMemberAside.vue';
 import ZvTeamMemberItem from './ZvTeamMemberItem.vue';
@@ -27,7 +28,11 @@ beforeEach(() => {
     if (store.hasModule(name as 'team')) store.unregisterModule(name as 'team');
     store.registerModule(name as 'team', module as never);
   }
-  team = new TeamNode({ team_uin: 7, dir_key: 'top' });
+  team = new TeamNode({
+    team_uin: 7,
+    dir_key: 'top',
+    zyvo_team_dir_info: { auth_level: 40 },
+  });
   team.formatMemberGroupInfo({
     member_group_info_list: [
       { member_group_id: 0, member_group_name: '全部成员' },
@@ -230,6 +235,23 @@ it('takes whoever has left the team out of the choice that was refused for them,
   answer.member_group_info_list = [];
   await add();
   expect(document.querySelector('.zv-dialog-layer')).toBeNull();
+});
+
+it('says why the members are missing, until they have come', async () => {
+  const answer = vi.fn().mockRejectedValue({ ret: 1, msg: '团队已冻结' });
+  startTestWindow({ 'sdk.team.fetchTeamUserAndGroupList': answer });
+  store.registerModule('nav', { state: { curModAlias: 'teamMember' } } as never);
+  const page = mount(TeamMemberPage, {
+    global: { plugins: [store, kitPlugin], stubs: { teleport: true } },
+  });
+  const shown = async () => {
+    await store.dispatch('teamMember/retryLoad');
+    await nextTick();
+    return page.get('.item-view-body').text();
+  };
+  expect(await shown()).toContain('团队已冻结');
+  answer.mockResolvedValue({ team_member_info_list: [{ member_uin: PLAIN, record_name: 'tom' }] });
+  expect(await shown()).toContain('共1人');
 });
 
 it('invites by link with each choice, and by mail only as many as there are places', async () => {
