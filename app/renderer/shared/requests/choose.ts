@@ -28,8 +28,14 @@ export const choicesUnderWay = {
   save: async () => (await Promise.all([...lines.values()].map(({ turn }) => turn))).every(Boolean),
 };
 
-/** Sends one request after the other for what `of` names, each of them. Who quits waits for all. */
-export function inLine<Answer>(of: string, send: () => Promise<Answer>): Promise<Answer> {
+/**
+ * Sends one request after the other for what `of` names, each of them. Who quits waits for all, and is asked when the
+ * last one has failed. `send` is told whether the one before it has succeeded.
+ */
+export function inLine<Answer>(
+  of: string,
+  send: (isHeld: boolean) => Promise<Answer>,
+): Promise<Answer> {
   const line = lines.get(of) ?? { turn: Promise.resolve(true) };
   lines.set(of, line);
   const request = line.turn.then(send);
@@ -41,7 +47,12 @@ export function inLine<Answer>(of: string, send: () => Promise<Answer>): Promise
 }
 
 /** Resolves once all that was asked for `of` until now has ended. */
-export const lineEnd = (of: string) => inLine(of, async () => {});
+export async function lineEnd(of: string): Promise<void> {
+  const passOn = async (isHeld: boolean) => {
+    if (!isHeld) throw new Error('The request before has failed');
+  };
+  await inLine(of, passOn).catch(() => {});
+}
 
 /**
  * Shows at once what the user has chosen. The requests go out one after the other, and of those that wait only the

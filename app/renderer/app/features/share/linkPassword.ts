@@ -67,8 +67,9 @@ export function useLinkPassword(shareKey: string, saved: (password: string) => v
     const password = pwd.value;
     if (!password) return remove();
     if (!isSharePassword(password)) return zvToast.error('请输入6位数字或字母');
+    if (!wishes.expected()) return;
     void carryOut(password, async () => {
-      if (!oriPwd.value || password === oriPwd.value) return;
+      if (password === oriPwd.value) return;
       report.hot('sharebox_modpwd');
       await service.modifySharePassword({ shareKey, password });
       take(password);
@@ -89,8 +90,9 @@ export function useLinkPassword(shareKey: string, saved: (password: string) => v
     const failuresBefore = failures;
     if (pwd.value !== oriPwd.value && pwd.value !== wishes.expected()) commit();
     await wishes.ended();
-    if (isUnsure && failures === failuresBefore) await carryOut(pwd.value, showHeld);
-    return failures === failuresBefore && pwd.value === oriPwd.value;
+    const holds = () => failures === failuresBefore && pwd.value === oriPwd.value;
+    if (isUnsure && holds()) await carryOut(pwd.value, showHeld);
+    return holds();
   }
 
   return { pwd, oriPwd, add, remove, commit, mayClose, settle };

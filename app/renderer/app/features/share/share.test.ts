@@ -129,29 +129,41 @@ it('passes no link on without the password that it could not be given', async ()
 });
 
 it.each<[string, (password: ReturnType<typeof useLinkPassword>) => void]>([
-  ['given its first', ({ add }) => add()],
+  ['its first password', ({ add }) => add()],
   [
-    'given another',
+    'another password',
     ({ pwd, commit }) => {
       pwd.value = 'abc123';
       commit();
     },
   ],
-  ['taken it away', ({ remove }) => remove()],
-])(
-  'shows what the link has after the answer was lost that had %s password',
-  async (name, change) => {
-    const password = useLinkPassword('key', () => {});
-    if (name !== 'given its first') password.add();
-    await flushPromises();
-    isAnswerLost = true;
-    change(password);
-    expect([await password.settle(), said]).toEqual([false, ['lost']]);
-    isAnswerLost = false;
-    expect(await password.settle()).toBe(true);
-    expect([password.pwd.value, password.oriPwd.value]).toEqual([held, held]);
-  },
-);
+  ['none any more', ({ remove }) => remove()],
+])('shows what the link has after the answer was lost that gave it %s', async (name, change) => {
+  const password = useLinkPassword('key', () => {});
+  if (name !== 'its first password') password.add();
+  await flushPromises();
+  isAnswerLost = true;
+  change(password);
+  expect([await password.settle(), said]).toEqual([false, ['lost']]);
+  isAnswerLost = false;
+  expect(await password.settle()).toBe(true);
+  expect([password.pwd.value, password.oriPwd.value]).toEqual([held, held]);
+});
+
+it('gives the link the password that is typed after the answer to its removal was lost', async () => {
+  const password = useLinkPassword('key', () => {});
+  password.add();
+  await flushPromises();
+  isAnswerLost = true;
+  password.remove();
+  await flushPromises();
+  isAnswerLost = false;
+  password.pwd.value = 'abc';
+  expect([await password.settle(), password.pwd.value]).toEqual([false, 'abc']);
+  password.pwd.value = 'abc123';
+  password.commit();
+  expect([await password.settle(), held]).toEqual([true, 'abc123']);
+});
 
 it('copies the link with its password, also when the dialog is closed before the answer', async () => {
   const copied = vi.spyOn(textClipboard, 'copy').mockReturnValue(true);

@@ -7,6 +7,7 @@ import { useLinkPassword } from '@features/share/linkPassword';
 import { resultCodes } from '@protocol/resultCodes';
 import { textClipboard } from '@shared/base/textClipboard';
 import { ShareLinkNode } from '@shared/model/shareLinkNode';
+import { choicesUnderWay } from '@shared/requests/choose';
 import { runLinkEntry } from './shareMenus';
 import { shareModule } from './shareModule';
 
@@ -44,7 +45,10 @@ it('shows the password that holds after a failure, and asks for none once the li
   const { links } = store.state.share!;
   const shareNode = links.getKidNodes()[1]!;
   const createPwd = () => store.dispatch('share/createPwd', { shareNode, password: 'secret' });
-  expect([await createPwd(), shareNode.getSharePwd()]).toEqual([false, 'before']);
+  const isSet = createPwd();
+  // Who quits now is asked whether they do without it.
+  expect(await choicesUnderWay.save()).toBe(false);
+  expect([await isSet, shareNode.getSharePwd()]).toEqual([false, 'before']);
   ret = resultCodes.shareGone;
   expect(await createPwd()).toBe(true);
   expect(links.getKidNodes().map((link) => link.getShareKey())).toEqual(['kept']);

@@ -71,23 +71,19 @@ async function changePassword(
     store.commit('share/protect', { shareNode, password });
   });
   void tellOutcome(request, success);
-  return inLine(shareKey, () =>
-    request.then(
-      () => true,
-      (failure: SdkError) => hasGone(shareNode, failure),
-    ),
+  const end = inLine(shareKey, () => request.catch((failure) => lookAgain(shareNode, failure)));
+  return end.then(
+    () => true,
+    () => false,
   );
 }
 
 /** Another machine may have cancelled the link. What failed otherwise may have been carried out all the same. */
-async function hasGone(shareNode: ShareLinkNode, { ret }: SdkError): Promise<boolean> {
-  if (ret === resultCodes.shareGone) {
-    store.commit('share/remove', [shareNode]);
-    return true;
-  }
+async function lookAgain(shareNode: ShareLinkNode, failure: SdkError): Promise<void> {
+  if (failure.ret === resultCodes.shareGone) return store.commit('share/remove', [shareNode]);
   await openShared(shareNode.getShareKey()).then(
     ({ pwd: password }) => store.commit('share/protect', { shareNode, password }),
     () => {},
   );
-  return false;
+  throw failure;
 }

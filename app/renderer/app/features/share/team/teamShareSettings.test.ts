@@ -1,6 +1,7 @@
 // @vitest-environment happy-dom
 import { flushPromises } from '@vue/test-utils';
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import { choicesUnderWay } from '@shared/requests/choose';
 import type { ShareSettings } from '@shared/requests/shareService';
 import { zvToast } from '@shared/ui';
 import { useTeamShareSettings } from './teamShareSettings';
@@ -71,13 +72,17 @@ it('has a link copied only with the password that holds, however soon after its 
   await expect(settle()).resolves.toBe(false);
 });
 
-it('has no link copied without a limit that was refused', async () => {
+it('has no link copied without a limit that was refused, and nobody quit unasked', async () => {
   const { settings, modifyTeamShare, settle } = open();
-  Object.assign(settings, { limitEnable: true, limitVisitCount: String(BARRED.limitVisitCount) });
+  settings.limitEnable = true;
+  settings.limitVisitCount = '0';
+  await expect(settle()).resolves.toBe(false);
+  settings.limitVisitCount = String(BARRED.limitVisitCount);
   void modifyTeamShare();
   const isSettled = settle();
+  const isSaved = choicesUnderWay.save();
   await answerNext();
-  await expect(isSettled).resolves.toBe(false);
+  await expect(Promise.all([isSettled, isSaved])).resolves.toEqual([false, false]);
 });
 
 it.each(['0', '07', '1.5', ''])('refuses "%s" as the most visitors', (limitVisitCount) => {

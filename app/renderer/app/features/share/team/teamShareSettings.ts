@@ -43,11 +43,11 @@ export function useTeamShareSettings(
   /** Resolves once all changes have ended. */
   function modifyTeamShare(): Promise<void> {
     const wanted = checked();
-    return wanted ? carryOut(wanted, () => modify(wanted)) : ended();
+    return wanted ? carryOut(wanted, () => modify(wanted)).catch(() => {}) : ended();
   }
 
   async function modify(wanted: ShareSettings): Promise<void> {
-    if (isOver) return;
+    if (isOver) throw new Error('An earlier change was refused');
     try {
       const shareAuthInfo = changesOf(saved, wanted);
       const answer = await service.modifyShare({ shareKey, shareAuthInfo });
@@ -61,12 +61,14 @@ export function useTeamShareSettings(
       isOver = true;
       tellFailure(error, '修改失败');
       on.refused();
+      throw error;
     }
   }
 
   /** Whether what was chosen holds, once all changes have ended; a password that doesn't is tried again. */
   async function settle(): Promise<boolean> {
     await ended();
+    if (!checked()) return false;
     if (chosen().password !== acceptedPassword.value) await modifyTeamShare();
     return !isOver && chosen().password === acceptedPassword.value;
   }
