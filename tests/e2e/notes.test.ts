@@ -420,7 +420,7 @@ it('writes what is typed for a note that is still loading where it was clicked, 
   await expect.poll(rich).toContain('before&nbsp;a&nbsp;reload');
 });
 
-it('makes one note of what is typed for one that fails to load, and nothing of later keys', async () => {
+it('goes on in a new note with what is typed for one that fails to load', async () => {
   const faults = new Faults();
   const drive = await openDrive({ intercept: faults.intercept });
   const { page, user } = drive;
@@ -436,13 +436,13 @@ it('makes one note of what is typed for one that fails to load, and nothing of l
   const { items } = await user.command('NotePageListGet', {});
   await user.command('NoteDelete', { note_ids: [items![1]!.note_basic_info!.note_id!] });
   letFail();
+  await page.keyboard.type(' without a pause');
   await page.getByText('输入的内容已另存为新笔记').waitFor();
-  await page.keyboard.type('late\nlate');
-  await notes(page).filter({ hasText: 'typed' }).click();
-  await page.locator('.ql-editor').getByText('typed').waitFor();
-  await write(page, ' on');
+  await page.keyboard.type(', and on');
   await page.keyboard.press('Control+s');
-  await expect.poll(() => storedTexts(drive), patiently).toEqual(['typed on', 'open']);
+  await expect
+    .poll(() => storedTexts(drive), patiently)
+    .toEqual(['typed without a pause, and on', 'open']);
 });
 
 function isInSight(element: Locator): Promise<boolean> {

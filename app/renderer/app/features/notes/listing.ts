@@ -133,8 +133,9 @@ async function fetchPage(
   state.isLoading = true;
   state.loadFailure = null;
   try {
-    const { items, isLast } = await askService(state.curGroupId, start, atLeast);
+    const { items, isLast, deleted } = await askService(state.curGroupId, start, atLeast);
     if (!isLatest()) return undefined;
+    if (deleted !== undefined) state.delNoteNum = deleted;
     if (listChanges !== state.listChanges) {
       return await fetchPage(state, start && state.noteList.length, atLeast, isUnasked);
     }
@@ -155,8 +156,9 @@ async function askService(groupId: number, start: number, atLeast: number) {
   if (groupId !== DELETED_NOTES.group_id) {
     return { items: (await noteService.fetchNoteList(page)).items, isLast: true };
   }
-  const { note_item_list = [], finish_flag } = await noteService.fetchRecycleNoteList(page);
-  return { items: note_item_list, isLast: Boolean(finish_flag) };
+  const answer = await noteService.fetchRecycleNoteList(page);
+  const { note_item_list: items = [], finish_flag, total_count: deleted = 0 } = answer;
+  return { items, isLast: Boolean(finish_flag), deleted };
 }
 
 function adopt(state: NoteState, item: NoteItem): OwnNote {

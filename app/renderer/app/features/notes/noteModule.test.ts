@@ -311,18 +311,23 @@ it('leaves a note empty that was emptied after a failed save', async () => {
 });
 
 it.each([
-  ['the end of that note', false, ['one<p>1&lt;2</p><p>more</p>', 'two']],
-  ['a new one where that is gone', true, ['two', '<p>1&lt;2</p><p>more</p>']],
-])('makes of what was typed for a note that had yet to come %s', async (_case, isGone, texts) => {
-  await start(['one', 'two']);
-  service.notes.get('1')!.isDeleted = isGone;
-  const note = state().noteList.at(-1)!;
-  store.commit('zvnote/typeAhead', { note, text: '1<2\nmore' });
-  store.commit('zvnote/leaveTyped');
-  await settle();
-  expect(service.liveTexts()).toEqual(texts);
-  expect(open().getContent()).toBe('two');
-});
+  ['the end of that note', false, ['one<p>1&lt;2</p><p>more</p>', 'two'], 'one: 1<2more'],
+  ['a new one where that is gone', true, ['two', '<p>1&lt;2</p><p>more</p>'], '1<2: more'],
+])(
+  'makes of what was typed for a note that had yet to come %s',
+  async (_case, isGone, texts, head) => {
+    await start(['one', 'two']);
+    service.notes.get('1')!.isDeleted = isGone;
+    const note = state().noteList.at(-1)!;
+    store.commit('zvnote/typeAhead', { note, text: '1<2\nmore' });
+    store.commit('zvnote/leaveTyped');
+    await settle();
+    expect(service.liveTexts()).toEqual(texts);
+    expect(open().getContent()).toBe('two');
+    const heads = state().noteList.map((each) => `${each.getName()}: ${each.getSummary()}`);
+    expect(heads).toContain(head);
+  },
+);
 
 it.each([
   ['is being typed', false],

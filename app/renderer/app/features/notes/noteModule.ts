@@ -18,7 +18,7 @@ import { DELETED_NOTES, noteState, showFailure, type NoteGroup, type NoteState }
 import type { OwnNote } from './ownNote';
 import { openNote, removeLocalNote } from './opening';
 import { editNote, saveAll, saveOnRequest, type NoteEdit } from './saving';
-import { leaveTyped } from './typedAhead';
+import { goOnAnew, leaveTyped } from './typedAhead';
 
 const menuItems = [
   { name: '刷新', method: 'refresh' },
@@ -57,6 +57,7 @@ export const noteModule = defineModule({
       state.typedAhead = typed;
     },
     leaveTyped: (state) => leaveTyped(state),
+    goOnAnew: (state) => goOnAnew(state),
     setIsFromOtherMod(state, isFromOtherMod: boolean) {
       state.isFromOtherMod = isFromOtherMod;
     },

@@ -25,6 +25,7 @@ export async function openNote(state: NoteState, note: OwnNote | undefined): Pro
       if (!isLatest()) return;
       state.opening = null;
       showFailure(failure);
+      store.commitIfLoaded('zvnote/goOnAnew');
       const isGone = (failure as SdkError).ret === resultCodes.noteGone;
       return isGone ? forgetListed(state, note) : undefined;
     }

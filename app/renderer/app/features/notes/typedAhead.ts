@@ -2,10 +2,16 @@ import { NoteType } from '@shared/model/noteNode';
 import { UNTIL_READ, zvToast } from '@shared/ui';
 import { addNote } from './listing';
 import { isEditable, type NoteState } from './noteState';
-import { isAheadOfService, loadText } from './opening';
+import { isAheadOfService, loadText, showNote } from './opening';
 import type { OwnNote } from './ownNote';
 import { editNote, saveNote } from './saving';
-import { outputWriter, storedMarkdown, titleAndSummary } from './storedForm';
+import {
+  findTitle,
+  longerSummary,
+  outputWriter,
+  storedMarkdown,
+  titleAndSummary,
+} from './storedForm';
 
 /** Who goes on before the text has come finds there later what they typed for it. */
 export function leaveTyped(state: NoteState): void {
@@ -26,19 +32,35 @@ function append(state: NoteState, note: OwnNote, typed: string): Promise<void> {
 
 async function appendToText(state: NoteState, note: OwnNote, typed: string): Promise<void> {
   const isMarkdown = note.getNoteType() === NoteType.markdown;
-  const end = isMarkdown ? storedMarkdown(typed) : storedLines(typed);
   try {
     if (!isAheadOfService(note)) await loadText(state, note);
-    const content = note.getContent() + (isMarkdown ? '\n' : '') + end;
-    editNote(state, { note, content, isEmpty: false });
+    const content = note.getContent() + (isMarkdown ? '\n' : '') + storedForm(note, typed);
+    const summary = isMarkdown ? undefined : longerSummary(note.getSummary(), typed.split('\n'));
+    editNote(state, { note, content, summary, isEmpty: false });
     void saveNote(state, note);
   } catch {
-    const { title: name, summary } = titleAndSummary(typed.split('\n'));
-    const added = addNote(state, isMarkdown);
-    editNote(state, { note: added, content: end, name, summary, isEmpty: false });
-    void saveNote(state, added);
-    zvToast.warn({ message: '笔记加载失败，输入的内容已另存为新笔记', ...UNTIL_READ });
+    makeNew(state, note, typed);
   }
+}
+
+/** The text did not come for which the user is typing: they go on in a new note. */
+export function goOnAnew(state: NoteState): void {
+  const { note, text = '' } = state.typedAhead ?? {};
+  if (!note || !text.trim()) return;
+  const added = makeNew(state, note, text);
+  state.typedAhead = { note: added, text: '' };
+  showNote(state, added);
+}
+
+function makeNew(state: NoteState, of: OwnNote, typed: string): OwnNote {
+  const isMarkdown = of.getNoteType() === NoteType.markdown;
+  const { title, summary } = titleAndSummary(typed.split('\n'));
+  const head = isMarkdown ? { name: findTitle(typed) } : { name: title, summary };
+  const note = addNote(state, isMarkdown);
+  editNote(state, { note, content: storedForm(note, typed), ...head, isEmpty: false });
+  void saveNote(state, note);
+  zvToast.warn({ message: '笔记加载失败，输入的内容已另存为新笔记', ...UNTIL_READ });
+  return note;
 }
 
 /** Makes of this note one with all that has yet to come into its own, and answers whether there is any. */
@@ -50,6 +72,10 @@ export function collectTyped({ appending, typedAhead }: NoteState, note: OwnNote
   note.setModifyTime(Date.now());
   note.setContent(storedLines(typed));
   return typed !== '';
+}
+
+function storedForm(note: OwnNote, typed: string): string {
+  return note.getNoteType() === NoteType.markdown ? storedMarkdown(typed) : storedLines(typed);
 }
 
 function storedLines(text: string): string {

@@ -23,6 +23,11 @@ export function titleAndSummary(lines: Iterable<string>): { title: string; summa
   return { title, summary: cut(summary, SUMMARY_LENGTH) };
 }
 
+/** Of a rich-text note that goes on with these lines. */
+export function longerSummary(before: string, lines: string[]): string {
+  return cut(before + lines.map((line) => line.trim()).join(''), SUMMARY_LENGTH);
+}
+
 /** Of a Markdown note: its first heading outside fences, else its first line. */
 export function findTitle(text: string): string {
   const lines = text.split('\n').map((line) => line.trim());
