@@ -21,6 +21,8 @@ interface Line {
 }
 
 const lines = shallowReactive(new Map<string, Line>());
+/** What the last request was for that has failed, and may have been carried out. */
+const unsure = new Set<string>();
 
 /** Who quits now would lose what shows already. */
 export const choicesUnderWay = {
@@ -36,12 +38,18 @@ export function inLine<Answer>(
   of: string,
   send: (isHeld: boolean) => Promise<Answer>,
 ): Promise<Answer> {
-  const line = lines.get(of) ?? { turn: Promise.resolve(true) };
+  const line = lines.get(of) ?? { turn: Promise.resolve(!unsure.has(of)) };
   lines.set(of, line);
   const request = line.turn.then(send);
   const turn = (line.turn = request.then(
-    () => true,
-    () => false,
+    () => {
+      unsure.delete(of);
+      return true;
+    },
+    () => {
+      unsure.add(of);
+      return false;
+    },
   ));
   return request.finally(() => line.turn === turn && lines.delete(of));
 }

@@ -1,5 +1,5 @@
 /** Passing a link on, and opening one. The dialogs load on first use. */
-export { openShared, type ShareInfo } from './openShared';
+export { openShared, renewPassword, type ShareInfo } from './openShared';
 export { chooseSaveFolder } from './chooseSaveFolder';
 export { openShareDialog } from './openShareDialog';
 export { isSharePassword, linkText, randomPassword } from './sharePassword';

@@ -1,4 +1,5 @@
 import { FileNode } from '@shared/model/fileNode';
+import type { ShareLinkNode } from '@shared/model/shareLinkNode';
 import { namespace as shareServices } from '@shared/requests/shareServices';
 import { inSameEvent, oneAtATime, openDialog, tellFailure } from '@shared/ui';
 
@@ -16,6 +17,12 @@ export interface ShareInfo {
 export async function openShared(shareKey: string, sharePwd?: string): Promise<ShareInfo> {
   const { shareInfo, needsPassword } = await view(shareKey, sharePwd);
   return needsPassword ? verifyPassword(shareInfo) : shareInfo;
+}
+
+/** For after a change of it has failed, which may have been carried out all the same. Only the link's maker is told. */
+export async function renewPassword(link: ShareLinkNode): Promise<void> {
+  const { shareInfo, needsPassword } = await view(link.getShareKey());
+  if (!needsPassword) link.setSharePwd(shareInfo.pwd);
 }
 
 async function verifyPassword(shareInfo: ShareInfo): Promise<ShareInfo> {

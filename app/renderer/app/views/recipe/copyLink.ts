@@ -1,12 +1,18 @@
-import { linkText } from '@features/share';
+import { linkText, renewPassword } from '@features/share';
 import { textClipboard } from '@shared/base/textClipboard';
 import type { ShareLinkNode } from '@shared/model/shareLinkNode';
-import { lineEnd } from '@shared/requests/choose';
-import { zvToast } from '@shared/ui';
+import { inLine } from '@shared/requests/choose';
+import { tellFailure, zvToast } from '@shared/ui';
 
 /** Copies what is passed on: the address, with the password that it needs, be it still on its way. */
 export async function copyLink(link: ShareLinkNode): Promise<void> {
-  await lineEnd(link.getShareKey());
+  try {
+    await inLine(link.getShareKey(), async (isHeld) => {
+      if (!isHeld) await renewPassword(link);
+    });
+  } catch (failure) {
+    return tellFailure(failure);
+  }
   const text = linkText(link.getRawUrl(), link.isSecret() ? link.getSharePwd() : '');
   if (textClipboard.copy(text)) zvToast.ok('复制成功，粘贴给您的朋友吧');
   else zvToast.error('复制失败，请重试');

@@ -8,6 +8,7 @@ import { resultCodes } from '@protocol/resultCodes';
 import { textClipboard } from '@shared/base/textClipboard';
 import { ShareLinkNode } from '@shared/model/shareLinkNode';
 import { choicesUnderWay } from '@shared/requests/choose';
+import { copyLink } from '../recipe';
 import { runLinkEntry } from './shareMenus';
 import { shareModule } from './shareModule';
 
@@ -52,6 +53,27 @@ it('shows the password that holds after a failure, and asks for none once the li
   ret = resultCodes.shareGone;
   expect(await createPwd()).toBe(true);
   expect(links.getKidNodes().map((link) => link.getShareKey())).toEqual(['kept']);
+});
+
+it('copies no password of which nobody knows whether it holds', async () => {
+  let isAway = true;
+  startTestWindow({
+    'sdk.disk.modifySharePassword': () => Promise.reject({ ret: -1, msg: 'lost' }),
+    'relq.invoke': async () => {
+      if (isAway) throw { ret: -1, msg: 'away' };
+      return { pwd: 'held' };
+    },
+  });
+  store.registerModule('share', shareModule);
+  const copy = vi.spyOn(textClipboard, 'copy').mockReturnValue(true);
+  onTestFinished(() => copy.mockRestore());
+  const shareNode = new ShareLinkNode({ share_key: 'unsure', share_pwd: 'before', type: 0 });
+  await store.dispatch('share/modifyPwd', { shareNode, password: 'secret' });
+  await copyLink(shareNode);
+  expect(copy).not.toHaveBeenCalled();
+  isAway = false;
+  await copyLink(shareNode);
+  expect(copy).toHaveBeenCalledExactlyOnceWith(expect.stringContaining('held'));
 });
 
 it.each([
