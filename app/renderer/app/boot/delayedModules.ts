@@ -3,7 +3,7 @@ import { store } from '@core/store';
 import { guardWork } from '@core/unsavedWork';
 import type { WindowEvents } from '@core/windowEvents';
 import { choicesUnderWay } from '@shared/requests/choose';
-import { countDialogs } from '@shared/ui';
+import { countDialogs, TEXTS } from '@shared/ui';
 
 type Facade = Record<string, (...args: never[]) => unknown>;
 
@@ -29,8 +29,12 @@ const takers = [
   ),
 ];
 
-/** Done at once, so that a later wish can't overtake it, a quit waits for it, and a crash hardly loses it. */
+/**
+ * Done at once, so that a later wish can't overtake it, a quit waits for it, and a crash hardly loses it. Enter is
+ * meant for the question that a wish opens, and no longer for the list.
+ */
 export function takeFirstWishes(): void {
+  addEventListener('keydown', keepEnter, true);
   guardWork(choicesUnderWay);
   for (const { isThere, save } of takers) {
     guardWork({ isThere, save });
@@ -38,6 +42,13 @@ export function takeFirstWishes(): void {
       if (isWished) void save();
     });
   }
+}
+
+function keepEnter(event: KeyboardEvent): void {
+  const isOnText = event.target instanceof Element && event.target.closest(TEXTS);
+  if (event.key !== 'Enter' || isOnText || !takers.some(({ isThere }) => isThere())) return;
+  event.preventDefault();
+  event.stopPropagation();
 }
 
 /** Loads what the user can't need in the first moments. What fails to load stays away. */

@@ -1,3 +1,4 @@
+import { watch } from 'vue';
 import type { FileNode } from '@shared/model/fileNode';
 import { spaceOf, type Space } from '@shared/spaces';
 import { showUntil, TEXTS, topLayer, zvLimit, zvToast } from '@shared/ui';
@@ -89,6 +90,11 @@ export function startLeading(place: Place, name: string): () => boolean {
   const escape = untilEscape();
   const isThere = showOrTell(place, `您已离开，“${zvLimit(name, 20)}”未打开`, zvToast.info);
   return () => lead === lastLead && !escape.aborted && isThere();
+}
+
+/** Calls back when another view, folder or team comes up, whoever has led there. */
+export function whenElsewhere(act: () => void): void {
+  watch([() => here().mod, () => here().folder?.getId(), () => here().team], act);
 }
 
 /** The view is the shown one and no search covers it. */

@@ -10,7 +10,10 @@ import ZvCreateBtn from './ZvCreateBtn.vue';
 import ZvDropButton from './ZvDropButton.vue';
 
 const global = { plugins: [store] };
-beforeEach(() => void startTestWindow());
+beforeEach(() => {
+  startTestWindow();
+  if (!store.hasModule('nav')) store.registerModule('nav', navModule);
+});
 
 it.each([
   ['has the keyboard again before a chosen entry acts', 0, 'BUTTON'],
@@ -74,19 +77,19 @@ it('closes by Escape also after a press on what is no entry, but first gives up 
 });
 
 it.each([
-  ['the space goes for which it was opened', 'team', true],
-  ['its button is hidden', 'person', false],
-] as const)('closes when %s', async (_case, mode, isShown) => {
+  ['another view comes up', 'doc', true],
+  ['its button is hidden', 'disk', false],
+] as const)('closes when %s', async (_case, alias, isShown) => {
   const props = { text: '新建', icon: 'add', modelValue: true };
+  store.commit('nav/setCurModAlias', 'disk');
   const page = mount(ZvDropButton, { props, global });
-  store.commit('control/switchDiskMode', mode);
+  store.commit('nav/setCurModAlias', alias);
   await page.setProps({ isShown });
   expect(page.emitted('update:modelValue')).toEqual([[false]]);
 });
 
 it('leaves no menu behind the notice that refuses its entry', async () => {
   startTestWindow({ 'relq.invoke': () => new Promise(() => {}) });
-  store.registerModule('nav', navModule);
   store.commit('nav/setCurModAlias', 'disk');
   store.state.userInfo.space_clean_info = { user_status: AccountStatus.cleanup };
   const page = mount(ZvCreateBtn, { props: { isShown: true }, global });
