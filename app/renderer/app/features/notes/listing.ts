@@ -23,6 +23,8 @@ export function switchGroup(state: NoteState, groupId: number): Promise<void> {
   state.curGroupId = groupId;
   state.noteList = [];
   state.loadDone = false;
+  // The list tells why the service is away.
+  loadCounts(state).catch(() => undefined);
   return loadNotes(state);
 }
 
@@ -78,10 +80,10 @@ export function createNote(state: NoteState, isMarkdown: boolean): void {
   showNote(state, addNote(state, isMarkdown));
 }
 
-/** A blank one, in the current group. */
-export function addNote(state: NoteState, isMarkdown: boolean): OwnNote {
-  const isCurrent = (group: NoteGroup) => group.group_id === state.curGroupId;
-  const { group_id, group_name } = state.groupList.find(isCurrent) ?? UNGROUPED;
+/** A blank one. */
+export function addNote(state: NoteState, isMarkdown: boolean, of = state.curGroupId): OwnNote {
+  const isOwn = (group: NoteGroup) => group.group_id === of;
+  const { group_id, group_name } = state.groupList.find(isOwn) ?? UNGROUPED;
   const now = Date.now();
   const item = {
     note_basic_info: {
@@ -100,7 +102,8 @@ export function addNote(state: NoteState, isMarkdown: boolean): OwnNote {
   state.notes.set(note.getId(), note);
   state.written.add(note);
   countNew(state, note, 1);
-  if (state.curGroupId !== DELETED_NOTES.group_id) state.noteList = [note, ...state.noteList];
+  if ([of, ALL_NOTES.group_id].includes(state.curGroupId))
+    state.noteList = [note, ...state.noteList];
   return note;
 }
 
@@ -133,9 +136,8 @@ async function fetchPage(
   state.isLoading = true;
   state.loadFailure = null;
   try {
-    const { items, isLast, deleted } = await askService(state.curGroupId, start, atLeast);
+    const { items, isLast } = await askService(state.curGroupId, start, atLeast);
     if (!isLatest()) return undefined;
-    if (deleted !== undefined) state.delNoteNum = deleted;
     if (listChanges !== state.listChanges) {
       return await fetchPage(state, start && state.noteList.length, atLeast, isUnasked);
     }
@@ -156,9 +158,8 @@ async function askService(groupId: number, start: number, atLeast: number) {
   if (groupId !== DELETED_NOTES.group_id) {
     return { items: (await noteService.fetchNoteList(page)).items, isLast: true };
   }
-  const answer = await noteService.fetchRecycleNoteList(page);
-  const { note_item_list: items = [], finish_flag, total_count: deleted = 0 } = answer;
-  return { items, isLast: Boolean(finish_flag), deleted };
+  const { note_item_list = [], finish_flag } = await noteService.fetchRecycleNoteList(page);
+  return { items: note_item_list, isLast: Boolean(finish_flag) };
 }
 
 function adopt(state: NoteState, item: NoteItem): OwnNote {

@@ -63,6 +63,7 @@ export function showNote(state: NoteState, note: OwnNote | null): void {
 function forgetListed(state: NoteState, note: OwnNote): Promise<void> | undefined {
   const place = state.noteList.indexOf(note);
   state.noteList = state.noteList.filter((each) => each !== note);
+  recount(state);
   if (state.curEditNoteNode) return undefined;
   return openNote(state, state.noteList[place] ?? state.noteList.at(-1));
 }

@@ -11,6 +11,7 @@ import {
   outputWriter,
   storedMarkdown,
   titleAndSummary,
+  UNNAMED,
 } from './storedForm';
 
 /** Who goes on before the text has come finds there later what they typed for it. */
@@ -45,9 +46,8 @@ async function appendToText(state: NoteState, note: OwnNote, typed: string): Pro
 
 /** The text did not come for which the user is typing: they go on in a new note. */
 export function goOnAnew(state: NoteState): void {
-  const { note, text = '' } = state.typedAhead ?? {};
-  if (!note || !text.trim()) return;
-  const added = makeNew(state, note, text);
+  if (!state.typedAhead) return;
+  const added = makeNew(state, state.typedAhead.note, state.typedAhead.text);
   state.typedAhead = { note: added, text: '' };
   showNote(state, added);
 }
@@ -55,9 +55,14 @@ export function goOnAnew(state: NoteState): void {
 function makeNew(state: NoteState, of: OwnNote, typed: string): OwnNote {
   const isMarkdown = of.getNoteType() === NoteType.markdown;
   const { title, summary } = titleAndSummary(typed.split('\n'));
-  const head = isMarkdown ? { name: findTitle(typed) } : { name: title, summary };
-  const note = addNote(state, isMarkdown);
-  editNote(state, { note, content: storedForm(note, typed), ...head, isEmpty: false });
+  const note = addNote(state, isMarkdown, of.getGroupId());
+  editNote(state, {
+    note,
+    content: storedForm(note, typed),
+    name: (isMarkdown ? findTitle(typed) : title) || UNNAMED,
+    summary: isMarkdown ? '' : summary,
+    isEmpty: !typed.trim(),
+  });
   void saveNote(state, note);
   zvToast.warn({ message: '笔记加载失败，输入的内容已另存为新笔记', ...UNTIL_READ });
   return note;
