@@ -60,14 +60,16 @@ export function useLinkPassword(shareKey: string, saved: (password: string) => v
       if (!oriPwd.value) return;
       await service.removeSharePassword({ shareKey });
       take('');
-    }).then(showHeld);
+    }).then(() => {
+      if (wishes.expected() === oriPwd.value) showHeld();
+    });
   }
 
   function commit(): void {
     const password = pwd.value;
     if (!password) return remove();
     if (!isSharePassword(password)) return zvToast.error('请输入6位数字或字母');
-    if (!wishes.expected()) return;
+    if (!wishes.expected() && password === oriPwd.value) return;
     void carryOut(password, async () => {
       if (password === oriPwd.value) return;
       report.hot('sharebox_modpwd');

@@ -150,6 +150,22 @@ it.each<[string, (password: ReturnType<typeof useLinkPassword>) => void]>([
   expect([password.pwd.value, password.oriPwd.value]).toEqual([held, held]);
 });
 
+it('gives the link the password that is typed while the one before is still being removed', async () => {
+  const password = useLinkPassword('key', () => {});
+  password.add();
+  await flushPromises();
+  password.remove();
+  // Leaving the field alone sets nothing again.
+  password.commit();
+  expect([await password.settle(), held]).toEqual([true, '']);
+  password.add();
+  await flushPromises();
+  password.remove();
+  password.pwd.value = 'abc123';
+  password.commit();
+  expect([await password.settle(), held, password.pwd.value]).toEqual([true, 'abc123', 'abc123']);
+});
+
 it('gives the link the password that is typed after the answer to its removal was lost', async () => {
   const password = useLinkPassword('key', () => {});
   password.add();
