@@ -68,6 +68,15 @@ it('keeps a name that was given in the first moments, also when the client quits
   await expectNames('Work', 'a song.mp3', 'idea.docx');
 });
 
+it('opens nothing by the Enter that the first question is to get', async () => {
+  await loadNothingLater(page);
+  await item('Work').click();
+  await page.keyboard.press('Delete');
+  await page.keyboard.press('Enter');
+  await page.getByRole('dialog').locator('button:focus', { hasText: '确定' }).waitFor();
+  await expectNames('Work', 'a song.mp3', 'letter.docx');
+});
+
 it('creates a folder, under a name that is free', async () => {
   await page.getByRole('button', { name: '新建' }).click();
   await page.getByRole('menuitem', { name: '新建文件夹' }).click();

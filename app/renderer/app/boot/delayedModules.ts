@@ -3,7 +3,7 @@ import { store } from '@core/store';
 import { guardWork } from '@core/unsavedWork';
 import type { WindowEvents } from '@core/windowEvents';
 import { choicesUnderWay } from '@shared/requests/choose';
-import { countDialogs, TEXTS } from '@shared/ui';
+import { countDialogs, passOver, TEXTS } from '@shared/ui';
 
 type Facade = Record<string, (...args: never[]) => unknown>;
 
@@ -49,6 +49,7 @@ function keepEnter(event: KeyboardEvent): void {
   if (event.key !== 'Enter' || isOnText || !takers.some(({ isThere }) => isThere())) return;
   event.preventDefault();
   event.stopPropagation();
+  passOver();
 }
 
 /** Loads what the user can't need in the first moments. What fails to load stays away. */

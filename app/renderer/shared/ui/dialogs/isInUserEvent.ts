@@ -98,6 +98,11 @@ export function followUser(): () => boolean {
   return () => event !== count;
 }
 
+/** For a key that is kept from doing anything: what was asked for before it comes as if there had been none. */
+export function passOver(): void {
+  count -= 1;
+}
+
 /** For an answer that no click or key has waited for: on a busy thread it may come before the turn's timer. */
 export function endEvent(): void {
   if (!turn?.isOfAnswer) turn = undefined;
