@@ -56,13 +56,13 @@ export function useLinkPassword(shareKey: string, saved: (password: string) => v
   }
 
   function remove(): void {
+    const shown = pwd.value;
     void carryOut('', async () => {
-      if (!oriPwd.value) return;
-      await service.removeSharePassword({ shareKey });
+      if (oriPwd.value) await service.removeSharePassword({ shareKey });
+      // What was typed meanwhile stays. Without the rest the field goes, and would commit it by that.
+      if (pwd.value === shown) pwd.value = '';
       take('');
-    }).then(() => {
-      if (wishes.expected() === oriPwd.value) showHeld();
-    });
+    }).then(() => (pwd.value ||= oriPwd.value));
   }
 
   function commit(): void {

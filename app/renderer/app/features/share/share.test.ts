@@ -1,6 +1,7 @@
 // @vitest-environment happy-dom
 import { flushPromises, mount } from '@vue/test-utils';
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import { watch } from 'vue';
 import { startTestWindow } from '@core/testWindow';
 import { textClipboard } from '@shared/base/textClipboard';
 import { FileNode } from '@shared/model/fileNode';
@@ -154,6 +155,8 @@ it('gives the link the password that is typed while the one before is still bein
   const password = useLinkPassword('key', () => {});
   password.add();
   await flushPromises();
+  // The field goes with its password, and the keyboard leaves it by that.
+  watch(password.oriPwd, (kept) => kept || password.commit());
   password.remove();
   // Leaving the field alone sets nothing again.
   password.commit();
