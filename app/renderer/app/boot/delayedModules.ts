@@ -45,8 +45,8 @@ export function takeFirstWishes(): void {
 }
 
 function keepEnter(event: KeyboardEvent): void {
-  const isOnText = event.target instanceof Element && event.target.closest(TEXTS);
-  if (event.key !== 'Enter' || isOnText || !takers.some(({ isThere }) => isThere())) return;
+  if (event.key !== 'Enter' || !takers.some(({ isThere }) => isThere())) return;
+  if (event.target instanceof Element && event.target.closest(TEXTS)) return;
   event.preventDefault();
   event.stopPropagation();
   passOver();

@@ -102,8 +102,8 @@ export function addNote(state: NoteState, isMarkdown: boolean, of = state.curGro
   state.notes.set(note.getId(), note);
   state.written.add(note);
   countNew(state, note, 1);
-  if ([of, ALL_NOTES.group_id].includes(state.curGroupId))
-    state.noteList = [note, ...state.noteList];
+  const isShown = [of, ALL_NOTES.group_id].includes(state.curGroupId);
+  if (isShown) state.noteList = [note, ...state.noteList];
   return note;
 }
 

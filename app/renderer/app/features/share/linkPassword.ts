@@ -18,15 +18,12 @@ export function useLinkPassword(shareKey: string, saved: (password: string) => v
   const oriPwd = ref('');
   const wishes = wishesInOrder(shareKey, () => oriPwd.value);
   let failures = 0;
-  /** The last request has failed, and may have been carried out all the same. */
-  let isUnsure = false;
 
   function carryOut(password: string, work: () => Promise<void> | void): Promise<void> {
-    const request = wishes.carryOut(password, async () => {
-      if (isUnsure) take((await openShared(shareKey)).pwd);
-      isUnsure = true;
+    const request = wishes.carryOut(password, async (isHeld) => {
+      // What has failed may have been carried out all the same.
+      if (!isHeld) take((await openShared(shareKey)).pwd);
       await work();
-      isUnsure = false;
     });
     return request.catch((error) => {
       failures += 1;
@@ -93,7 +90,7 @@ export function useLinkPassword(shareKey: string, saved: (password: string) => v
     if (pwd.value !== oriPwd.value && pwd.value !== wishes.expected()) commit();
     await wishes.ended();
     const holds = () => failures === failuresBefore && pwd.value === oriPwd.value;
-    if (isUnsure && holds()) await carryOut(pwd.value, showHeld);
+    if (holds()) await carryOut(pwd.value, showHeld);
     return holds();
   }
 

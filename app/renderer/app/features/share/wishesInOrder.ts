@@ -7,11 +7,11 @@ import { inLine, lineEnd } from '@shared/requests/choose';
 export function wishesInOrder<Wish>(shareKey: string, held: () => Wish) {
   let last: { wish: Wish } | undefined;
 
-  function carryOut(wish: Wish, work: () => Promise<void>): Promise<void> {
+  function carryOut(wish: Wish, work: (isHeld: boolean) => Promise<void>): Promise<void> {
     const own = (last = { wish });
-    return inLine(shareKey, async () => {
+    return inLine(shareKey, async (isHeld) => {
       try {
-        await work();
+        await work(isHeld);
       } finally {
         if (last === own) last = undefined;
       }

@@ -1,5 +1,5 @@
 import type { SdkError } from '@bridge';
-import { openShared } from '@features/share';
+import { renewPassword } from '@features/share';
 import { resultCodes } from '@protocol/resultCodes';
 import { ItemCollection } from '@shared/model/itemCollection';
 import type { ShareLinkNode } from '@shared/model/shareLinkNode';
@@ -81,9 +81,6 @@ async function changePassword(
 /** Another machine may have cancelled the link. What failed otherwise may have been carried out all the same. */
 async function lookAgain(shareNode: ShareLinkNode, failure: SdkError): Promise<void> {
   if (failure.ret === resultCodes.shareGone) return store.commit('share/remove', [shareNode]);
-  await openShared(shareNode.getShareKey()).then(
-    ({ pwd: password }) => store.commit('share/protect', { shareNode, password }),
-    () => {},
-  );
+  await renewPassword(shareNode).catch(() => {});
   throw failure;
 }
