@@ -1,7 +1,6 @@
 // @vitest-environment happy-dom
 import { flushPromises, mount } from '@vue/test-utils';
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
-import { watch } from 'vue';
 import { startTestWindow } from '@core/testWindow';
 import { textClipboard } from '@shared/base/textClipboard';
 import { FileNode } from '@shared/model/fileNode';
@@ -55,7 +54,6 @@ afterEach(() => vi.restoreAllMocks());
 
 async function typeAndLeave(text: string) {
   const password = useLinkPassword('key', () => {});
-  password.add();
   password.add();
   await flushPromises();
   const drawn = password.pwd.value;
@@ -151,22 +149,37 @@ it.each<[string, (password: ReturnType<typeof useLinkPassword>) => void]>([
   expect([password.pwd.value, password.oriPwd.value]).toEqual([held, held]);
 });
 
-it('gives the link the password that is typed while the one before is still being removed', async () => {
-  const password = useLinkPassword('key', () => {});
-  password.add();
+it('shows the last choice at once and gives the link that, whatever is still on its way', async () => {
+  const fileNodes = [new FileNode({ file_id: 'a', filename: 'a.txt' })];
+  const dialog = mount(ZvShareDialog, { props: { fileNodes, shareInfo: { share_key: 'key' } } });
+  const field = () => dialog.find<HTMLInputElement>('[aria-label="访问密码"]');
+  const press = (name: string) =>
+    dialog
+      .findAll('.share-lock button')
+      .find((each) => each.text() === name)!
+      .trigger('click');
+  async function type(text: string) {
+    await field().setValue(text);
+    await field().trigger('keydown', { key: 'Enter' });
+  }
+
+  await press('添加访问密码');
+  const first = field().element.value;
+  await press('取消加密');
+  expect(field().exists()).toBe(false);
   await flushPromises();
-  // The field goes with its password, and the keyboard leaves it by that.
-  watch(password.oriPwd, (kept) => kept || password.commit());
-  password.remove();
-  // Leaving the field alone sets nothing again.
-  password.commit();
-  expect([await password.settle(), held]).toEqual([true, '']);
-  password.add();
+  expect([sent, held]).toEqual([['add', 'remove'], '']);
+
+  await press('添加访问密码');
+  await type('abc123');
+  await press('取消加密');
+  await press('添加访问密码');
+  await type(first);
+  await type('abc123');
+  await type(first);
   await flushPromises();
-  password.remove();
-  password.pwd.value = 'abc123';
-  password.commit();
-  expect([await password.settle(), held, password.pwd.value]).toEqual([true, 'abc123', 'abc123']);
+  expect([held, field().element.value]).toEqual([first, first]);
+  dialog.unmount();
 });
 
 it('gives the link the password that is typed after the answer to its removal was lost', async () => {

@@ -1,3 +1,4 @@
+import { shallowRef } from 'vue';
 import { inLine, lineEnd } from '@shared/requests/choose';
 
 /**
@@ -5,15 +6,15 @@ import { inLine, lineEnd } from '@shared/requests/choose';
  * taken. The link's next dialog waits for them (`lineEnd`), as this one may be closed before they end.
  */
 export function wishesInOrder<Wish>(shareKey: string, held: () => Wish) {
-  let last: { wish: Wish } | undefined;
+  const last = shallowRef<{ wish: Wish }>();
 
   function carryOut(wish: Wish, work: (isHeld: boolean) => Promise<void>): Promise<void> {
-    const own = (last = { wish });
+    const own = (last.value = { wish });
     return inLine(shareKey, async (isHeld) => {
       try {
         await work(isHeld);
       } finally {
-        if (last === own) last = undefined;
+        if (last.value === own) last.value = undefined;
       }
     });
   }
@@ -21,7 +22,7 @@ export function wishesInOrder<Wish>(shareKey: string, held: () => Wish) {
   return {
     carryOut,
     /** The last wish while it is under way, and then what has come of it. */
-    expected: () => (last ? last.wish : held()),
+    expected: () => (last.value ? last.value.wish : held()),
     /** Resolves once all wishes have ended. */
     ended: () => lineEnd(shareKey),
   };
