@@ -1152,6 +1152,7 @@ export interface FileSearchbyKeyWordMsgRsp {
   finish_flag?: boolean;
   total_number?: number;
   server_context?: string;
+  is_reading?: boolean;
 }
 
 export interface FlowItemInfoMsg {

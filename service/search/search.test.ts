@@ -92,7 +92,8 @@ it('finds the documents that one person has brought while those of another are b
   vi.spyOn(readers, 'read').mockImplementation((wish, ...reading) =>
     (wish as Wish).asker === other ? new Promise(() => {}) : read(wish, ...reading),
   );
-  expect((await search({ keyword: 'apple', type: 10 })).names).toEqual(['a.txt']);
+  const hits = await search({ keyword: 'apple', type: 10 });
+  expect(hits).toMatchObject({ names: ['a.txt'], is_reading: true });
 });
 
 it('knows a document by its content, whatever others call it and whoever searches first', async () => {

@@ -92,7 +92,12 @@ export function searchCommands(
           if (!isReady && hits.length === 0) throw new Refusal(resultCodes.searchNotReady);
           const server_context = goesOn ? [found.place, ...others.places].join('/') : '';
           // Its hits join those of the names in one list, and theirs tell where that ends.
-          return { search_result_list: hits, finish_flag: false, server_context };
+          return {
+            search_result_list: hits,
+            finish_flag: false,
+            server_context,
+            is_reading: !isReady,
+          };
         }
         case SearchType.pictureTexts: {
           const lacksProgram = await pictures.waitsForProgram();
@@ -173,7 +178,7 @@ function pageOf(
   context: CommandContext,
   query: Query,
   find: (search: Search) => Steps<SearchHit[]>,
-): Promise<Required<Answer>> {
+): Promise<Required<Omit<Answer, 'is_reading'>>> {
   return readInTurns(context, function* (reader) {
     const hits = yield* find(reader.store.search);
     const page = hits.slice(0, query.count);

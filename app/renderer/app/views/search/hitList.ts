@@ -77,9 +77,17 @@ export class HitList extends ItemCollection<SearchNode> {
       this.total = answer?.total_number || this.total;
       if (!cursor) this.firstPageSize = nodes.length;
     }
+    if (!cursor && answer?.is_reading) void this.lookAgain(search);
     // Only their context tells whether the texts go on.
     const finished = this.type !== SearchType.text && Boolean(answer?.finish_flag);
     return { nodes, finished, cursor: answer?.server_context };
+  }
+
+  /** Some texts were not read yet. */
+  private async lookAgain(search: Search): Promise<void> {
+    await pause(PAUSE_BEFORE_REPEAT);
+    await this.listing.settled();
+    if (this.search === search) await this.listing.load(this, false);
   }
 
   private async ask(search: Search, localContext: string) {
