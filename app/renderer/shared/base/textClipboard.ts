@@ -1,3 +1,7 @@
+/** Counts what the user wanted to copy. */
+let wishes = 0;
+window.addEventListener('copy', () => void (wishes += 1), { capture: true });
+
 export const textClipboard = {
   /** Answers whether the system's clipboard took the text. */
   copy(text: string): boolean {
@@ -14,5 +18,11 @@ export const textClipboard = {
     } finally {
       window.removeEventListener('copy', give, { capture: true });
     }
+  },
+  /** Copies a text that comes later, unless it doesn't or something else was copied since; that answers nothing. */
+  async copyOnceKnown(text: Promise<string | undefined>): Promise<boolean | undefined> {
+    const wish = (wishes += 1);
+    const known = await text;
+    return known && wish === wishes ? textClipboard.copy(known) : undefined;
   },
 };

@@ -20,16 +20,20 @@ export function useLinkPassword(shareKey: string, saved: (password: string) => v
   const hasField = computed(() => Boolean(wishes.expected() || pwd.value));
   let failures = 0;
 
-  function carryOut(password: string, work: () => Promise<void> | void): Promise<void> {
-    const request = wishes.carryOut(password, async (isHeld) => {
-      // What has failed may have been carried out all the same.
-      if (!isHeld) take((await openShared(shareKey)).pwd);
-      await work();
-    });
-    return request.catch((error) => {
+  /** Answers whether it worked; a failure is told. */
+  async function carryOut(password: string, work: () => Promise<void> | void): Promise<boolean> {
+    try {
+      await wishes.carryOut(password, async (isHeld) => {
+        // What has failed may have been carried out all the same.
+        if (!isHeld) take((await openShared(shareKey)).pwd);
+        await work();
+      });
+      return true;
+    } catch (error) {
       failures += 1;
       tellFailure(error);
-    });
+      return false;
+    }
   }
 
   function take(password: string): void {
@@ -37,7 +41,7 @@ export function useLinkPassword(shareKey: string, saved: (password: string) => v
     saved(password);
   }
 
-  function set(password: string): Promise<void> {
+  function set(password: string): Promise<boolean> {
     return carryOut(password, async () => {
       const before = oriPwd.value;
       if (password === before) return;
@@ -55,48 +59,50 @@ export function useLinkPassword(shareKey: string, saved: (password: string) => v
     });
   }
 
-  /** The field comes and goes with the wish, and back if that is refused. */
+  /** The field comes and goes with the wish, and back if that is refused and nothing else was chosen since. */
   async function show(password: string): Promise<void> {
     pwd.value = password;
-    await set(password);
-    showHeld(password);
+    const isRefused = !(await set(password));
+    if (isRefused && wishes.expected() === oriPwd.value) showHeld(password);
   }
 
   /** What was typed meanwhile stays. */
   function showHeld(shown: string): void {
-    if (pwd.value === shown) pwd.value = wishes.expected();
+    if (pwd.value === shown) pwd.value = oriPwd.value;
   }
 
   const add = () => void show(randomPassword());
   const remove = () => void show('');
 
-  function commit(): void {
+  /** Answers whether the field holds what can be a password, or none. */
+  function commit(): boolean {
     const password = pwd.value;
-    if (password === wishes.expected()) return;
-    if (!password) remove();
-    else if (isSharePassword(password)) void set(password);
-    else zvToast.error('请输入6位数字或字母');
+    if (password && !isSharePassword(password)) {
+      zvToast.error('请输入6位数字或字母');
+      return false;
+    }
+    if (!password && wishes.expected()) remove();
+    else if (password !== wishes.expected()) void set(password);
+    return true;
   }
 
   /** Whether the dialog may close. In place of what can't be a password, the field shows again the one that will hold. */
   function mayClose(): boolean {
-    if (!pwd.value || isSharePassword(pwd.value)) return true;
-    commit();
-    pwd.value = wishes.expected();
-    return false;
+    const isValid = commit();
+    if (!isValid) pwd.value = wishes.expected();
+    return isValid;
   }
 
-  /** Whether the user's wishes hold; a password of the field that doesn't yet is tried again. */
+  /** Answers whether the service has the user's last wish, also one that came while this waited. */
   async function settle(): Promise<boolean> {
     const failuresBefore = failures;
-    commit();
+    if (!commit()) return false;
     await wishes.ended();
-    const holds = () => failures === failuresBefore && pwd.value === oriPwd.value;
-    if (!holds()) return false;
-    const shown = pwd.value;
-    await carryOut(shown, () => {});
+    if (failures > failuresBefore) return false;
+    const shown = oriPwd.value;
+    const isKnown = await carryOut(shown, () => {});
     showHeld(shown);
-    return holds();
+    return isKnown;
   }
 
   return { pwd, oriPwd, hasField, add, remove, commit, mayClose, settle };

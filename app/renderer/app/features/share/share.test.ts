@@ -149,13 +149,15 @@ it.each<[string, (password: ReturnType<typeof useLinkPassword>) => void]>([
   expect([password.pwd.value, password.oriPwd.value]).toEqual([held, held]);
 });
 
-it('shows the last choice at once and gives the link that, whatever is still on its way', async () => {
+it('shows the last choice at once, gives the link that and copies it so, whatever is still on its way', async () => {
+  const copied = vi.spyOn(textClipboard, 'copy').mockReturnValue(true);
   const fileNodes = [new FileNode({ file_id: 'a', filename: 'a.txt' })];
-  const dialog = mount(ZvShareDialog, { props: { fileNodes, shareInfo: { share_key: 'key' } } });
+  const shareInfo = { share_key: 'key', raw_url: 'http://link' };
+  const dialog = mount(ZvShareDialog, { props: { fileNodes, shareInfo } });
   const field = () => dialog.find<HTMLInputElement>('[aria-label="访问密码"]');
   const press = (name: string) =>
     dialog
-      .findAll('.share-lock button')
+      .findAll('button')
       .find((each) => each.text() === name)!
       .trigger('click');
   async function type(text: string) {
@@ -172,6 +174,7 @@ it('shows the last choice at once and gives the link that, whatever is still on 
 
   await press('添加访问密码');
   await type('abc123');
+  await press('复制');
   await press('取消加密');
   await press('添加访问密码');
   await type(first);
@@ -179,6 +182,33 @@ it('shows the last choice at once and gives the link that, whatever is still on 
   await type(first);
   await flushPromises();
   expect([held, field().element.value]).toEqual([first, first]);
+  expect(copied.mock.calls).toEqual([[`链接：http://link 密码：${first}`]]);
+});
+
+it('takes an emptied password away only when the user leaves the field, not when the window is left', async () => {
+  const fileNodes = [new FileNode({ file_id: 'a', filename: 'a.txt' })];
+  const shareInfo = { share_key: 'key' };
+  const dialog = mount(ZvShareDialog, { props: { fileNodes, shareInfo }, attachTo: document.body });
+  const add = dialog.get<HTMLElement>('.share-lock button');
+  add.element.focus();
+  await add.trigger('click');
+  await flushPromises();
+  const field = dialog.get<HTMLInputElement>('[aria-label="访问密码"]');
+  await field.setValue('');
+  const leave = async () => {
+    await field.trigger('blur');
+    await new Promise((resolve) => setTimeout(resolve));
+    await flushPromises();
+  };
+  expect(document.activeElement === field.element).toBe(true);
+  await leave();
+  expect(sent).toEqual(['add']);
+  dialog.get<HTMLElement>('[aria-label="收件人"]').element.focus();
+  await leave();
+  expect([sent, document.activeElement?.getAttribute('aria-label')]).toEqual([
+    ['add', 'remove'],
+    '收件人',
+  ]);
   dialog.unmount();
 });
 
@@ -229,6 +259,13 @@ it('mails the link with the password that is on its way, in the words of the use
   await dialog.get('[aria-label="收件人"]').setValue('a@b.org');
   await press('添加访问密码', '发送');
   expect(sent).toEqual(['add', expect.stringMatching(/http:\/\/link.*密码：\w{6}$/)]);
+
+  await press('取消加密');
+  void press('添加访问密码');
+  await dialog.get('textarea').setValue('Look: http://link');
+  await flushPromises();
+  expect(dialog.get('textarea').element.value).toMatch(/^Look: 链接：http:\/\/link 密码：\w{6}$/);
+  sent = ['', ''];
 
   await dialog.get('textarea').setValue(`For you: ${dialog.get('a').text()}`);
   await dialog.get('[aria-label="访问密码"]').setValue('abc123');

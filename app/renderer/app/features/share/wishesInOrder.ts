@@ -23,7 +23,10 @@ export function wishesInOrder<Wish>(shareKey: string, held: () => Wish) {
     carryOut,
     /** The last wish while it is under way, and then what has come of it. */
     expected: () => (last.value ? last.value.wish : held()),
-    /** Resolves once all wishes have ended. */
-    ended: () => lineEnd(shareKey),
+    /** Resolves once all wishes have ended, those too that come meanwhile. */
+    async ended(): Promise<void> {
+      do await lineEnd(shareKey);
+      while (last.value);
+    },
   };
 }

@@ -6,14 +6,18 @@ import { tellFailure, zvToast } from '@shared/ui';
 
 /** Copies what is passed on: the address, with the password that it needs, be it still on its way. */
 export async function copyLink(link: ShareLinkNode): Promise<void> {
+  const isCopied = await textClipboard.copyOnceKnown(settledText(link));
+  if (isCopied) zvToast.ok('复制成功，粘贴给您的朋友吧');
+  else if (isCopied === false) zvToast.error('复制失败，请重试');
+}
+
+async function settledText(link: ShareLinkNode): Promise<string | undefined> {
   try {
     await inLine(link.getShareKey(), async (isHeld) => {
       if (!isHeld) await renewPassword(link);
     });
   } catch (failure) {
-    return tellFailure(failure);
+    return void tellFailure(failure);
   }
-  const text = linkText(link.getRawUrl(), link.isSecret() ? link.getSharePwd() : '');
-  if (textClipboard.copy(text)) zvToast.ok('复制成功，粘贴给您的朋友吧');
-  else zvToast.error('复制失败，请重试');
+  return linkText(link.getRawUrl(), link.isSecret() ? link.getSharePwd() : '');
 }

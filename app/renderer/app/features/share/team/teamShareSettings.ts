@@ -65,12 +65,13 @@ export function useTeamShareSettings(
     }
   }
 
-  /** Whether what was chosen holds, once all changes have ended; a password that doesn't is tried again. */
+  /** Whether what was chosen holds, once all changes have ended; a password that is still to be sent goes first. */
   async function settle(): Promise<boolean> {
+    const wanted = checked();
+    if (!wanted) return false;
+    if (wanted.password !== expected().password) void modifyTeamShare();
     await ended();
-    if (!checked()) return false;
-    if (chosen().password !== acceptedPassword.value) await modifyTeamShare();
-    return !isOver && chosen().password === acceptedPassword.value;
+    return !isOver;
   }
 
   /** Whether the dialog may close. In place of what can't hold, its fields show again what will. */
