@@ -191,3 +191,30 @@ describe('converting a PDF', () => {
     expect([said, sent]).toEqual([[text], []]);
   });
 });
+
+it.each([
+  ['FilePreviewCompressedFileDecompressCancel', 'a.zip', unpackArchive],
+  ['PdfConvertTerminate', 'a.pdf', convertPdf],
+] as const)(
+  'brings %s to a service that was away when the user cancelled',
+  async (name, item, begin) => {
+    let isAway = false;
+    const unlessAway = (answer: object) => () => (isAway ? Promise.reject({ ret: -101 }) : answer);
+    let heard = 0;
+    answers = {
+      PdfConvertOffice: () => ({ task_id: 'task' }),
+      FilePreviewCompressedFileDecompress: () => ({ task_id: 'task' }),
+      FilePreviewCompressedFileProgressQuery: unlessAway({ decompress_status: 1 }),
+      PdfConvertProgress: unlessAway({ status: 10 }),
+      [name]: () => (isAway ? Promise.reject({ ret: -101 }) : ((heard += 1), {})),
+    };
+    void begin(file(item), placeIn());
+    await vi.advanceTimersByTimeAsync(3000);
+    isAway = true;
+    cancel();
+    await vi.advanceTimersByTimeAsync(60_000);
+    isAway = false;
+    await vi.advanceTimersByTimeAsync(60_000);
+    expect(heard).toBe(1);
+  },
+);

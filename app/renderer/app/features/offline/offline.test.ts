@@ -173,9 +173,13 @@ it('gives up what the user has cancelled while the service looks at it', async (
   field.dispatchEvent(new Event('input'));
   field.dispatchEvent(new KeyboardEvent('keydown', { key: 'Enter' }));
   document.querySelector<HTMLElement>('[title=关闭弹窗]')!.click();
+  vi.spyOn(console, 'error').mockReturnValue(undefined);
+  refuses = ['OdDelTaskItem'];
   answer({ task_id: '7' });
   await passTime(1000);
-  expect(asked('OdDelTaskItem')).toEqual([{ task_id: ['7'] }]);
+  refuses = [];
+  await passTime(POLL);
+  expect(asked('OdDelTaskItem')).toEqual([{ task_id: ['7'] }, { task_id: ['7'] }]);
   expect(document.querySelector('[role=dialog]')).toBeNull();
 });
 

@@ -1,8 +1,7 @@
 import type { Place } from '@core/place';
 import { store } from '@core/store';
-import { namespace as diskServices } from '@shared/requests/diskServices';
 import { inSameEvent, oneAtATime, openDialog, tellFailure, trackProgress } from '@shared/ui';
-import { OfflineFileNode, type ParsedLink } from '@transfer/offline';
+import { OfflineFileNode, OfflineTask, type ParsedLink } from '@transfer/offline';
 import { newDriveRoot } from '../upload/destinations';
 import { parseMagnet, parseTorrent } from './offlineParser';
 import ZvOfflineBox, { type OfflineSource } from './ZvOfflineBox.vue';
@@ -18,7 +17,7 @@ export function start({ isCurrent }: Place): void {
       const progress = trackProgress('正在解析种子', 0);
       try {
         const parsed = await inSameEvent(parse(source));
-        if (isOver) await giveUp(parsed);
+        if (isOver) giveUp(parsed);
         else finish(parsed);
       } catch (error) {
         if (!isOver) tellFailure(error, '解析种子出错，请重试');
@@ -33,9 +32,9 @@ export function start({ isCurrent }: Place): void {
   });
 }
 
-/** The service has begun with a link to one file. */
-async function giveUp({ task_id }: ParsedLink): Promise<void> {
-  if (task_id) await diskServices('PERSON').deleteOfflineDownloadTask({ taskIds: [task_id] });
+/** The service has begun with a link to one file, and is asked until it forgets it. */
+function giveUp({ task_id }: ParsedLink): void {
+  if (task_id) store.state.manager!.offlineTaskQueue.removeTask(new OfflineTask({ task_id }));
 }
 
 async function parse(source: OfflineSource): Promise<ParsedLink> {

@@ -77,7 +77,7 @@ async function follow({ name, order }: Extraction, taskId?: string) {
   const ask = () => service.queryCompressProgress({ ...order, taskId });
   let stopping: Promise<unknown> | undefined;
   cancelled.addEventListener('abort', () => {
-    stopping = service.cancelDecompress({ taskId }).catch(() => {});
+    stopping = outlastRestart(() => service.cancelDecompress({ taskId })).catch(() => {});
   });
   try {
     while (!cancelled.aborted) {

@@ -17,7 +17,9 @@ export type Outcome =
 export async function followConversion(box: BoxedWork, task_id?: string): Promise<Outcome> {
   const data = { task_id };
   const terminate = () =>
-    void request.webapp({ name: 'PdfConvertTerminate', data }).catch(() => {});
+    void outlastRestart(() => request.webapp({ name: 'PdfConvertTerminate', data })).catch(
+      () => {},
+    );
   if (box.cancelled.aborted) terminate();
   else box.cancelled.addEventListener('abort', terminate);
   for (let retries = 0; !box.cancelled.aborted; await pause(POLL_INTERVAL, box.cancelled)) {
