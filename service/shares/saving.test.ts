@@ -24,6 +24,10 @@ async function addTrip(service: TestService, owner: TestUser): Promise<string> {
   return dir_key;
 }
 
+async function endOfSave(guest: TestUser, task: object): Promise<void> {
+  while ((await guest.command('ZyvoShareSaveProgressQuery', task)).status !== 100);
+}
+
 it('saves a folder once when the service restarts just after its copy has appeared', async () => {
   let service = await startTestService();
   onTestFinished(() => service.remove());
@@ -41,7 +45,7 @@ it('saves a folder once when the service restarts just after its copy has appear
   await service.close();
   service = await startTestService({ dataFolder: service.dataFolder });
   const back = await service.signInUser('tom');
-  while ((await back.command('ZyvoShareSaveProgressQuery', task)).status !== 100);
+  await endOfSave(back, task);
   expect(service.store.folders.count(target.id)).toBe(1);
   expect(await back.command('DiskUserInfoGet', {})).toMatchObject({ used_space: FILES + 1 });
 }, 120_000);
@@ -68,9 +72,7 @@ it('saves a link once into each folder, however often that is asked while it goe
   service = await startTestService({ dataFolder: service.dataFolder });
   const back = await service.signInUser('tom');
   expect(await ask(back)).toEqual(tasks);
-  for (const task of tasks) {
-    while ((await back.command('ZyvoShareSaveProgressQuery', task)).status !== 100);
-  }
+  for (const task of tasks) await endOfSave(back, task);
   const { folders } = service.store;
   const namesIn = (key?: string) =>
     folders.list(folders.byKey(key!)!.id, 'name').map(({ name }) => name);
@@ -102,7 +104,7 @@ it.each([
 
   const again = await ask();
   expect(again.save_session_key !== unheard.save_session_key).toBe(isAnew);
-  while ((await guest.command('ZyvoShareSaveProgressQuery', again)).status !== 100);
+  await endOfSave(guest, again);
   expect(await ask()).not.toEqual(again);
 });
 
@@ -147,10 +149,7 @@ it('saves the notes of a link also where one of its folders is refused', async (
   const deepest = addDeepest(service, guest);
   const wish = { share_key, dst_pdir_key: deepest.key };
   const task = await guest.command('ZyvoSharePartSaveData', wish);
-  const progress = async () => {
-    while ((await guest.command('ZyvoShareSaveProgressQuery', task)).status !== 100);
-  };
-  await expect(progress()).rejects.toMatchObject({ ret: resultCodes.tooDeep });
+  await expect(endOfSave(guest, task)).rejects.toMatchObject({ ret: resultCodes.tooDeep });
   expect((await guest.command('NotePageListGet', {})).items).toHaveLength(1);
 });
 
@@ -189,10 +188,7 @@ it('tells of a refused folder also when the service has restarted since', async 
   await service.close();
   service = await startTestService({ dataFolder: service.dataFolder });
   const back = await service.signInUser('tom');
-  const progress = async () => {
-    while ((await back.command('ZyvoShareSaveProgressQuery', task)).status !== 100);
-  };
-  await expect(progress()).rejects.toMatchObject({ ret: resultCodes.tooDeep });
+  await expect(endOfSave(back, task)).rejects.toMatchObject({ ret: resultCodes.tooDeep });
   expect(savedFiles()).toBe(files.length);
 });
 
@@ -215,10 +211,7 @@ it.each([
   };
   const wish = { share_key, dst_pdir_key: guest.mainFolder };
   const task = await guest.command('ZyvoSharePartSaveData', wish);
-  const progress = async () => {
-    while ((await guest.command('ZyvoShareSaveProgressQuery', task)).status !== 100);
-  };
-  const failure = await progress().catch((error: Error) => error.message);
+  const failure = await endOfSave(guest, task).catch((error: Error) => error.message);
   expect(failure).toEqual(text && expect.stringContaining(text));
   const top = service.store.folders.byKey(guest.mainFolder)!.id;
   expect(service.store.files.list(top, 'name').map(({ name }) => name)).toEqual(saved);
@@ -237,9 +230,6 @@ it('saves no note of a link that ends before it has come to that', async () => {
   const { share_key } = await owner.command('ZyvoShareAddV2', { file_list, note_list: [note_id!] });
   const wish = { share_key, dst_pdir_key: guest.mainFolder };
   const task = await guest.command('ZyvoSharePartSaveData', wish);
-  const progress = async () => {
-    while ((await guest.command('ZyvoShareSaveProgressQuery', task)).status !== 100);
-  };
-  await expect(progress()).rejects.toMatchObject({ ret: resultCodes.shareExpired });
+  await expect(endOfSave(guest, task)).rejects.toMatchObject({ ret: resultCodes.shareExpired });
   expect((await guest.command('NotePageListGet', {})).items).toEqual([]);
 });

@@ -32,7 +32,6 @@ export class FakeShell {
   leavesErrors = false;
   trayIsThere = false;
   trayIsShown = true;
-  clickTray: () => void = () => {};
   workArea: Rectangle = { x: 0, y: 0, width: 1920, height: 1040 };
   answerBox: (options: MessageBoxOptions) => Partial<MessageBoxAnswer> = () => ({});
 
@@ -77,10 +76,7 @@ export class FakeShell {
       get isShown() {
         return isShown();
       },
-      onClick: (listener: () => void) => {
-        this.clickTray = listener;
-        return () => (this.clickTray = () => {});
-      },
+      onClick: () => () => {},
       destroy: () => (this.trayIsThere = false),
     };
   }

@@ -21,18 +21,15 @@ export interface ViewMutations {
 export interface ViewActions {
   refresh: Plain;
   catchUp: Plain;
-  loadFiles: Plain;
   loadMoreFiles: Plain;
   loadMorePhotos: Plain;
   loadShareDirFileList: Plain;
-  retryLoad: Plain;
   switchView: Takes<string>;
   switchSort: Takes<{ sortField?: number; reverse: boolean }>;
   openDirNode: Takes<FileNode>;
   locate: Takes<FileLocation>;
   insertFileNode: Takes<{ fileInfo: DirItem | FileItem; destDirKey: string }>;
   moveToDir: Takes<string>;
-  copyToDir: Takes<string>;
   relistSoon: Takes<string>;
   /** Marks these items as cut, and no others. */
   cut: Takes<FileNode[]>;

@@ -67,7 +67,6 @@ export const userInfoModule = defineModule({
       state.noLogin = true;
       state.loaded = false;
       updateMainStore({ userInfo: { loaded: false } });
-      indepToken.forget();
       account.logout();
       logger.log('showLogin');
       closePasswordDialog();
