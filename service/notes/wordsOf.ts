@@ -10,6 +10,7 @@ const entities: Record<string, string | undefined> = {
   amp: '&',
   quot: '"',
   apos: "'",
+  '#9': '\t',
   '#39': "'",
   '#36': '$',
   '#63': '?',
@@ -48,5 +49,5 @@ function withoutTags(text: string): string {
 }
 
 export function decodeEntities(text: string): string {
-  return text.replace(/&(#?\w{2,4});/g, (entity, name: string) => entities[name] ?? entity);
+  return text.replace(/&(#?\w{1,4});/g, (entity, name: string) => entities[name] ?? entity);
 }

@@ -1,6 +1,17 @@
-import { HtmlEncode, HtmlUnEncode } from '@shared/base/escapeHelpers';
+import { HtmlEncode } from '@shared/base/escapeHelpers';
 
-/** The few characters that a stored Markdown text keeps as entities. The ampersand is never coded. */
+const signs: Record<string, string> = {
+  lt: '<',
+  gt: '>',
+  quot: '"',
+  apos: "'",
+  '#39': "'",
+  '#63': '?',
+  '#36': '$',
+};
+const CODED = `((?:amp;)*)(${Object.keys(signs).join('|')});`;
+
+/** The few characters that a stored Markdown text keeps as entities. */
 export function encodeEntities(text: string): string {
   return text
     .replaceAll("'", '&apos;')
@@ -10,14 +21,14 @@ export function encodeEntities(text: string): string {
     .replaceAll('$', '&#36;');
 }
 
+/** An ampersand is coded only where it would be read as the start of such an entity. */
 export function storedMarkdown(typed: string): string {
-  return encodeEntities(HtmlEncode(typed));
+  return encodeEntities(HtmlEncode(typed.replace(new RegExp(`&(?=${CODED})`, 'g'), '&amp;')));
 }
 
-/** The text as it was typed. "&amp;" stays, for no ampersand was ever coded. */
+/** The text as it was typed. */
 export function typedMarkdown(stored: string): string {
-  return HtmlUnEncode(stored)
-    .replaceAll('&apos;', "'")
-    .replaceAll('&#63;', '?')
-    .replaceAll('&#36;', '$');
+  return stored.replace(new RegExp(`&${CODED}`, 'g'), (_entity, coded: string, name: string) =>
+    coded ? `&${coded.slice('amp;'.length)}${name};` : signs[name]!,
+  );
 }

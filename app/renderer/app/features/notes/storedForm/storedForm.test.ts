@@ -3,8 +3,8 @@ import { storedMarkdown, typedMarkdown } from './markdownEntities';
 import { findTitle, markedAsCopy, nameAfter, titleAndSummary } from './noteHead';
 
 it('stores Markdown with its entities and gives back what was typed', () => {
-  const typed = `> "a" <b> it's $1? & &amp;`;
-  const stored = '&gt; &quot;a&quot; &lt;b&gt; it&#39;s &#36;1&#63; & &amp;';
+  const typed = `> "a" <b> it's $1? & &amp; &lt; &amp;lt;`;
+  const stored = '&gt; &quot;a&quot; &lt;b&gt; it&#39;s &#36;1&#63; & &amp; &amp;lt; &amp;amp;lt;';
   expect(storedMarkdown(typed)).toBe(stored);
   expect(typedMarkdown(stored)).toBe(typed);
   expect(typedMarkdown('it&apos;s')).toBe("it's");

@@ -60,7 +60,9 @@ function writeCheckLine(item: Element, isChecked: boolean): string {
 }
 
 function writeCode(container: Element): string {
-  const lines = [...container.children].map((line) => `${writeText(line.textContent)}<br>`);
+  // Programs can depend on their tabs.
+  const write = (text: string) => text.split('\t').map(writeText).join('&#9;');
+  const lines = [...container.children].map((line) => `${write(line.textContent)}<br>`);
   return `<pre class="ql-syntax" spellcheck="false">${lines.join('')}</pre>`;
 }
 
