@@ -78,7 +78,8 @@ export function searchCommands(
           return answer;
         }
         case SearchType.documentTexts: {
-          const isReady = await isSoonDone(documents.readAll(space));
+          // Whoever pages on has waited already.
+          const isReady = request.local_context || (await isSoonDone(documents.readAll(space)));
           const found = await readInTurns(context, function* (reader) {
             const texts = yield* reader.store.search.byDocumentText(query);
             const page = texts.slice(0, query.count);

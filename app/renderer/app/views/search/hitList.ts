@@ -21,12 +21,13 @@ export interface Search {
 /** The service itself waits a while before it says so, and reads slowly on a busy machine. */
 const MOST_REPEATS = 12;
 const PAUSE_BEFORE_REPEAT = 500;
+const UNREAD = '部分文档仍在读取，稍后再次搜索可找到更多';
 
 /** The hits of one type of search. A new search replaces the one that runs and gets none of its hits. */
 export class HitList extends ItemCollection<SearchNode> {
   /** The hits of the first page. */
   firstPageSize = 0;
-  /** What the service lacks for this type of search, in its own words. */
+  /** Why hits of this type may be missing. */
   lack = '';
   private total = 0;
   private search: Search | undefined = undefined;
@@ -76,18 +77,11 @@ export class HitList extends ItemCollection<SearchNode> {
     if (this.search === search) {
       this.total = answer?.total_number || this.total;
       if (!cursor) this.firstPageSize = nodes.length;
+      if (!cursor && answer) this.lack = answer.is_reading ? UNREAD : '';
     }
-    if (!cursor && answer?.is_reading) void this.lookAgain(search);
     // Only their context tells whether the texts go on.
     const finished = this.type !== SearchType.text && Boolean(answer?.finish_flag);
     return { nodes, finished, cursor: answer?.server_context };
-  }
-
-  /** Some texts were not read yet. */
-  private async lookAgain(search: Search): Promise<void> {
-    await pause(PAUSE_BEFORE_REPEAT);
-    await this.listing.settled();
-    if (this.search === search) await this.listing.load(this, false);
   }
 
   private async ask(search: Search, localContext: string) {

@@ -124,28 +124,15 @@ it('asks again for a while when the service is not ready, then says so once', as
   expect(listed()).toEqual(['a']);
 });
 
-it('lists the texts that the service reads later, until the search is left', async () => {
-  vi.useFakeTimers();
-  onTestFinished(() => void vi.useRealTimers());
-  const read = [file('a')];
-  let asked = 0;
-  answer = ({ type }) => {
-    if (type !== 10) return last();
-    asked += 1;
-    return { ...last(...read), is_reading: read.length < 3 };
-  };
+it('says so while the service has not read all texts', async () => {
+  let isReading = true;
+  answer = ({ type }) => ({ ...last(file('a')), is_reading: isReading && type === 10 });
   await store.dispatch('search/onSearch', 'x');
-  for (const name of ['b', 'c']) {
-    read.unshift(file(name));
-    await vi.advanceTimersByTimeAsync(500);
-  }
-  expect(listed()).toEqual(['c', 'b', 'a']);
-  read.pop();
-  await store.dispatch('search/onSearch', 'y');
-  store.commit('search/reset');
-  asked = 0;
-  await vi.advanceTimersByTimeAsync(60_000);
-  expect(asked).toBeLessThanOrEqual(1);
+  const texts = store.state.search!.hits[10];
+  expect(texts.lack).not.toBe('');
+  isReading = false;
+  await store.dispatch('search/onSearch', 'x');
+  expect(texts.lack).toBe('');
 });
 
 const readOnlyFolder = {
