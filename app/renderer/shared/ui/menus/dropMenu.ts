@@ -17,10 +17,12 @@ export function useDropMenu(
   onDeactivated(close);
   watch(isShown, close);
 
-  const closeFromOutside = ({ target }: Event) => {
+  let isByKey = false;
+  const closeFromOutside = ({ target, detail }: MouseEvent) => {
+    isByKey = detail === 0;
     if (!(target instanceof Node) || !control.value?.contains(target)) close();
   };
-  const clicks = ['click', 'contextmenu'];
+  const clicks = ['click', 'contextmenu'] as const;
   onMounted(() => {
     for (const name of clicks) document.addEventListener(name, closeFromOutside, true);
   });
@@ -43,7 +45,7 @@ export function useDropMenu(
   watch(
     isOpen,
     (open) => {
-      if (open && control.value?.querySelector('button:focus-visible')) entries()[0]?.focus();
+      if (open && isByKey) entries()[0]?.focus();
     },
     { flush: 'post' },
   );
