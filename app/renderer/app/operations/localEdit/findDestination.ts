@@ -27,7 +27,8 @@ export async function findDestination(document: FileNode, space: EditSpace): Pro
     below.setParent(above);
     return below;
   }, undefined);
-  return folder ?? new FileNode({ dir_key: key, pdir_key: document.getPPdirKey() });
+  if (folder) return folder;
+  return new FileNode({ dir_key: key, dir_name: space.home.name, pdir_key: document.getPPdirKey() });
 }
 
 const { folderGone, notAllowed, notInTeam, notInGroup, safeTokenEnded, otherSpace } = resultCodes;
