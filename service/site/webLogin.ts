@@ -21,6 +21,11 @@ const HEAR_CHOICE = `addEventListener('message', ({ data }) => {
   document.forms[0].action = address;
 });`;
 
+/** A page in a frame isn't given the keyboard for its first field. */
+const TAKE_KEYBOARD = `const first = document.querySelector('[autofocus]');
+if (document.hasFocus()) first.focus();
+else addEventListener('focus', () => first.focus(), { once: true });`;
+
 /** Signing in on the web: in the two frames of the client's login panel, and in a browser. */
 export const loginRoutes: Routes = {
   'GET /cgi-bin/xlogin': signInToKesh,
@@ -42,13 +47,13 @@ export const loginRoutes: Routes = {
 
 async function signInToKesh(visit: Visit): Promise<void> {
   const form = await formUntilSignedIn(visit, 'kesh', signInClient);
-  if (form) showPanel(visit, '登录', form, { script: HEAR_CHOICE });
+  if (form) showPanel(visit, '登录', form, { script: HEAR_CHOICE + TAKE_KEYBOARD });
   else goOn(visit);
 }
 
 async function signInToTolli(visit: Visit): Promise<void> {
   const form = await formUntilSignedIn(visit, 'tolli', signInClient);
-  if (form) showPanel(visit, '登录', form, { script: HEAR_CHOICE });
+  if (form) showPanel(visit, '登录', form, { script: HEAR_CHOICE + TAKE_KEYBOARD });
   else sendOn(visit, '/callback/tl_login_ok');
 }
 

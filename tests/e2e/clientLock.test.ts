@@ -124,7 +124,7 @@ it('shows no more of the drive in any window once the session has ended', async 
   await page.getByRole('dialog').getByText('diary.txt').waitFor();
 });
 
-it('hides a menu that is open when the session ends', async () => {
+it('hides a menu that is open when the session ends, and waits for the password', async () => {
   let timePassed = 0;
   const { page } = await openDrive({
     ...(await namedService()),
@@ -139,4 +139,6 @@ it('hides a menu that is open when the session ends', async () => {
   void reachesService(page).catch(() => {});
   await page.getByRole('tab', { name: 'Kesh账号登录' }).waitFor();
   expect(await page.evaluate(() => document.body.innerText)).not.toMatch(/安全与隐私|开启保险箱/);
+  const password = page.frameLocator('#_kesh_login_frame').locator('[name=password]:focus');
+  await password.waitFor();
 });
