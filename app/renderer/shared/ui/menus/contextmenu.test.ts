@@ -56,12 +56,12 @@ it('hands back an entry of a sub-menu, and ignores one without a method', () => 
 
 it.each(['Enter', 'ArrowRight'])('leads into a sub-menu by %s, and back', (key) => {
   const items = [{ name: '视图', secItems: [entry('列表'), entry('缩略图')] }, entry('刷新')];
-  zvContextmenu.show({ items, position: { x: 0, y: 0 } });
   const press = (pressed: string) =>
     document.activeElement!.dispatchEvent(
       new KeyboardEvent('keydown', { key: pressed, bubbles: true }),
     );
-  // Nothing was pressed by mouse, so the menu stands on its first entry.
+  press('ContextMenu');
+  zvContextmenu.show({ items, position: { x: 0, y: 0 } });
   expect(document.activeElement!.textContent).toBe('视图');
   // The browser makes a click of it.
   if (key === 'Enter') click('视图');
@@ -69,6 +69,13 @@ it.each(['Enter', 'ArrowRight'])('leads into a sub-menu by %s, and back', (key) 
   expect(document.activeElement!.textContent).toBe('列表');
   press('ArrowLeft');
   expect(document.activeElement!.textContent).toBe('视图');
+});
+
+it('stands on no entry for the mouse, also after Esc', () => {
+  document.body.dispatchEvent(new KeyboardEvent('keydown', { key: 'Escape', bubbles: true }));
+  document.body.dispatchEvent(new MouseEvent('mousedown', { bubbles: true }));
+  zvContextmenu.show({ items: [entry('刷新')], position: { x: 0, y: 0 } });
+  expect(document.activeElement!.className).toContain('zv-contextmenu');
 });
 
 it('lets the keys go on from the entry under the pointer', () => {

@@ -1,5 +1,6 @@
 import { onBeforeUnmount, onDeactivated, onMounted, watch, type Ref } from 'vue';
 import { useClosingEscape } from './closeByEscape';
+import { wasKeyLast } from './lastInput';
 import { entryByKey } from './menuKeys';
 
 /**
@@ -17,12 +18,10 @@ export function useDropMenu(
   onDeactivated(close);
   watch(isShown, close);
 
-  let isByKey = false;
-  const closeFromOutside = ({ target, detail }: MouseEvent) => {
-    isByKey = detail === 0;
+  const closeFromOutside = ({ target }: Event) => {
     if (!(target instanceof Node) || !control.value?.contains(target)) close();
   };
-  const clicks = ['click', 'contextmenu'] as const;
+  const clicks = ['click', 'contextmenu'];
   onMounted(() => {
     for (const name of clicks) document.addEventListener(name, closeFromOutside, true);
   });
@@ -45,7 +44,7 @@ export function useDropMenu(
   watch(
     isOpen,
     (open) => {
-      if (open && isByKey) entries()[0]?.focus();
+      if (open && wasKeyLast()) entries()[0]?.focus();
     },
     { flush: 'post' },
   );
