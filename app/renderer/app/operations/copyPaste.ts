@@ -1,6 +1,7 @@
 import { emitter } from '@core/emitter';
 import type { Place } from '@core/place';
 import { whenIn } from '@shared/base/gate';
+import { textClipboard } from '@shared/base/textClipboard';
 import { bridge } from '@shared/bridge';
 import type { FileNode } from '@shared/model/fileNode';
 import { zvToast } from '@shared/ui';
@@ -92,6 +93,7 @@ export function keysOf(nodes: readonly FileNode[]): string {
 }
 
 function keep(nodes: FileNode[]): number {
+  textClipboard.giveWay();
   lastId += 1;
   lists.set(lastId, nodes).delete(lastId - KEPT_LISTS);
   return lastId;

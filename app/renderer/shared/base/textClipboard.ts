@@ -1,8 +1,11 @@
 /** Counts what the user wanted to copy. */
 let wishes = 0;
-window.addEventListener('copy', () => void (wishes += 1), { capture: true });
+const count = () => void (wishes += 1);
+for (const name of ['copy', 'cut']) window.addEventListener(name, count, { capture: true });
 
 export const textClipboard = {
+  /** Items take the system's clipboard without an event: no text that comes late may replace them. */
+  giveWay: count,
   /** Answers whether the system's clipboard took the text. */
   copy(text: string): boolean {
     const give = (event: ClipboardEvent) => {

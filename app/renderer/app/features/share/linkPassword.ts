@@ -18,7 +18,8 @@ export function useLinkPassword(shareKey: string, saved: (password: string) => v
   const oriPwd = ref('');
   const wishes = wishesInOrder(shareKey, () => oriPwd.value);
   const hasField = computed(() => Boolean(wishes.expected() || pwd.value));
-  let failures = 0;
+  /** Whether that goes for the last wish that has ended. */
+  let hasFailed = false;
 
   /** Answers whether it worked; a failure is told. */
   async function carryOut(password: string, work: () => Promise<void> | void): Promise<boolean> {
@@ -28,12 +29,12 @@ export function useLinkPassword(shareKey: string, saved: (password: string) => v
         if (!isHeld) take((await openShared(shareKey)).pwd);
         await work();
       });
-      return true;
+      hasFailed = false;
     } catch (error) {
-      failures += 1;
+      hasFailed = true;
       tellFailure(error);
-      return false;
     }
+    return !hasFailed;
   }
 
   function take(password: string): void {
@@ -95,10 +96,10 @@ export function useLinkPassword(shareKey: string, saved: (password: string) => v
 
   /** Answers whether the service has the user's last wish, also one that came while this waited. */
   async function settle(): Promise<boolean> {
-    const failuresBefore = failures;
     if (!commit()) return false;
+    hasFailed = false;
     await wishes.ended();
-    if (failures > failuresBefore) return false;
+    if (hasFailed) return false;
     const shown = oriPwd.value;
     const isKnown = await carryOut(shown, () => {});
     showHeld(shown);

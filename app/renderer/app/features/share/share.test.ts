@@ -185,6 +185,18 @@ it('shows the last choice at once, gives the link that and copies it so, whateve
   expect(copied.mock.calls).toEqual([[`链接：http://link 密码：${first}`]]);
 });
 
+it('copies the last choice although the one before it was refused', async () => {
+  const password = useLinkPassword('key', () => {});
+  password.add();
+  await flushPromises();
+  isRemovalRefused = true;
+  password.remove();
+  const isSettled = password.settle();
+  password.pwd.value = 'abc123';
+  password.commit();
+  expect([await isSettled, held]).toEqual([true, 'abc123']);
+});
+
 it('takes an emptied password away only when the user leaves the field, not when the window is left', async () => {
   const fileNodes = [new FileNode({ file_id: 'a', filename: 'a.txt' })];
   const shareInfo = { share_key: 'key' };

@@ -44,17 +44,17 @@ it('passes on the password that was accepted last, whatever is typed or under wa
   const { settings, acceptedPassword, enablePassword, modifyTeamShare } = open();
   enablePassword(true);
   const drawn = settings.sharePwd;
-  void modifyTeamShare();
+  modifyTeamShare();
   expect(acceptedPassword.value).toBe('');
   await answerNext();
   expect(acceptedPassword.value).toBe(drawn);
 
   settings.sharePwd = 'abc';
-  void modifyTeamShare();
+  modifyTeamShare();
   settings.sharePwd = BARRED.password;
-  void modifyTeamShare();
+  modifyTeamShare();
   enablePassword(false);
-  void modifyTeamShare();
+  modifyTeamShare();
   await answerNext();
   expect(acceptedPassword.value).toBe(drawn);
   expect(said).toEqual(['修改成功', '密码长度必须为6位', 'refused']);
@@ -64,7 +64,7 @@ it('passes on the password that was accepted last, whatever is typed or under wa
 it('has a link copied only with the password that holds, however soon after its change', async () => {
   const { settings, acceptedPassword, enablePassword, modifyTeamShare, settle } = open();
   enablePassword(true);
-  void modifyTeamShare();
+  modifyTeamShare();
   const copied = settle().then((holds) => holds && acceptedPassword.value);
   await answerNext();
   await expect(copied).resolves.toBe(settings.sharePwd);
@@ -78,7 +78,7 @@ it('has no link copied without a limit that was refused, and nobody quit unasked
   settings.limitVisitCount = '0';
   await expect(settle()).resolves.toBe(false);
   settings.limitVisitCount = String(BARRED.limitVisitCount);
-  void modifyTeamShare();
+  modifyTeamShare();
   const isSettled = settle();
   const isSaved = choicesUnderWay.save();
   await answerNext();
@@ -88,7 +88,7 @@ it('has no link copied without a limit that was refused, and nobody quit unasked
 it.each(['0', '07', '1.5', ''])('refuses "%s" as the most visitors', (limitVisitCount) => {
   const { settings, modifyTeamShare } = open();
   Object.assign(settings, { limitEnable: true, limitVisitCount });
-  void modifyTeamShare();
+  modifyTeamShare();
   expect([sent, said]).toEqual([[], ['访问人数必须为大于1的数字']]);
 });
 
@@ -96,10 +96,10 @@ it('sends only what the user has changed, for another machine may have changed t
   const known = { auth_level: 20, pass_word: 'k7x2mq', limit_visit_count: 5, expired_time: 2e9 };
   const { settings, modifyTeamShare } = open(known);
   settings.limitEnable = false;
-  void modifyTeamShare();
+  modifyTeamShare();
   await answerNext();
   settings.expiredEnable = false;
-  void modifyTeamShare();
+  modifyTeamShare();
   await answerNext();
   expect(sent).toEqual([{ limitVisitCount: 0 }, { expiredTime: 0 }]);
 });
@@ -107,11 +107,11 @@ it('sends only what the user has changed, for another machine may have changed t
 it('shows a password that another machine has set, so that the user can take it away', async () => {
   const { settings, enablePassword, modifyTeamShare } = open();
   settings.limitEnable = true;
-  void modifyTeamShare();
+  modifyTeamShare();
   await answerNext({ zyvo_share_auth_info: { pass_word: 'k7x2mq' } });
   expect(settings).toMatchObject({ pwdEnable: true, sharePwd: 'k7x2mq' });
   enablePassword(false);
-  void modifyTeamShare();
+  modifyTeamShare();
   await answerNext();
   expect(sent).toEqual([{ limitVisitCount: 1 }, { password: '' }]);
 });
@@ -130,7 +130,7 @@ it.each([
 it('undoes no change that is on its way when a field shows again what holds', async () => {
   const { settings, modifyTeamShare, mayClose } = open({ pass_word: 'k7x2mq' });
   settings.authLevel = 50;
-  void modifyTeamShare();
+  modifyTeamShare();
   settings.sharePwd = 'k7';
   expect(mayClose()).toBe(false);
   expect(settings).toMatchObject({ authLevel: 50, sharePwd: 'k7x2mq' });

@@ -40,10 +40,9 @@ export function useTeamShareSettings(
     settings.sharePwd = password;
   }
 
-  /** Resolves once all changes have ended. */
-  function modifyTeamShare(): Promise<void> {
+  function modifyTeamShare(): void {
     const wanted = checked();
-    return wanted ? carryOut(wanted, () => modify(wanted)).catch(() => {}) : ended();
+    if (wanted) carryOut(wanted, () => modify(wanted)).catch(() => {});
   }
 
   async function modify(wanted: ShareSettings): Promise<void> {
@@ -69,7 +68,7 @@ export function useTeamShareSettings(
   async function settle(): Promise<boolean> {
     const wanted = checked();
     if (!wanted) return false;
-    if (wanted.password !== expected().password) void modifyTeamShare();
+    if (wanted.password !== expected().password) modifyTeamShare();
     await ended();
     return !isOver;
   }
