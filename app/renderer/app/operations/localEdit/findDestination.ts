@@ -27,8 +27,7 @@ export async function findDestination(document: FileNode, space: EditSpace): Pro
     below.setParent(above);
     return below;
   }, undefined);
-  if (folder) return folder;
-  return new FileNode({ dir_key: key, dir_name: space.home.name, pdir_key: document.getPPdirKey() });
+  return folder ?? new FileNode({ dir_key: key, pdir_key: document.getPPdirKey() });
 }
 
 const { folderGone, notAllowed, notInTeam, notInGroup, safeTokenEnded, otherSpace } = resultCodes;

@@ -15,6 +15,13 @@ const upload = (key: string, place: string) =>
     getDestPathText: () => place,
   }) as unknown as ListedTask;
 
+it('names the space of a document that was saved into a folder without a known path', () => {
+  const places = ['safebox', 'sharedir', 'disk'].map((category) =>
+    destinationText({ ...upload('key', ''), getCategory: () => category } as never),
+  );
+  expect(places).toEqual(['保险箱', '共享组', '']);
+});
+
 it('tells where uploads lie by now, asks once for each folder, and anew when the user comes back', async () => {
   let name = '公司';
   const main = startTestWindow({

@@ -6,8 +6,12 @@ import { useComeBack } from '../recipe';
 /** Where folders lie by now, by key. An upload itself only knows how its destination was called then. */
 const places = shallowReactive(new Map<string, string>());
 
+/** They keep to themselves where their folders lie. */
+const secretHomes: Record<string, string | undefined> = { safebox: '保险箱', sharedir: '共享组' };
+
 export function destinationText(task: ListedTask): string {
-  const place = places.get(folderOf(task) ?? '') ?? task.getDestPathText();
+  const known = places.get(folderOf(task) ?? '') ?? task.getDestPathText();
+  const place = known || (!isOffline(task) && secretHomes[task.getCategory() ?? '']) || '';
   return place.replace(/^全部/, 'Zyvo');
 }
 
@@ -40,7 +44,7 @@ function folderOf(task: ListedTask): string | undefined {
   return isOffline(task) ? undefined : task.getDestDirNode?.()?.getId();
 }
 
-/** The safebox and groups keep to themselves where their folders lie. */
+/** None where it can't be asked. */
 function spaceOf(task: ListedTask): Space | undefined {
   if (isOffline(task) || task.getParent()) return undefined;
   if (isOfDrive(task)) return driveSpace;
