@@ -17,7 +17,7 @@ export const everyFormat = (picture: string) =>
     '<p class="ql-indent-1"><input type="checkbox">&nbsp;&nbsp;待办</p>',
     '<p><input type="checkbox"><br></p>',
     '<pre class="ql-syntax" spellcheck="false">if&nbsp;(a&nbsp;&lt;&nbsp;b)<br><br>',
-    '&nbsp;&nbsp;go();<br><br></pre>',
+    '&#9;&nbsp;go();<br><br></pre>',
     '<blockquote>引用</blockquote>',
     `<div class="ql-align-center"><div><div class="image-wrap"><img src="${picture}" alt=""></div></div></div>`,
     `<p>文字<img alt="示意图" src="${picture}"></p>`,

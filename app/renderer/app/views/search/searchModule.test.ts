@@ -131,7 +131,7 @@ it('says so while the service has not read all texts', async () => {
   const texts = store.state.search!.hits[10];
   expect(texts.lack).not.toBe('');
   isReading = false;
-  await store.dispatch('search/onSearch', 'x');
+  await texts.listing.load(texts, false);
   expect(texts.lack).toBe('');
 });
 
