@@ -37,3 +37,16 @@ it.each([
 });
 
 guardClicks();
+
+it('presses a button once by a key that is held down', () => {
+  document.body.innerHTML = '<button></button><input />';
+  const isTaken = (place: string, repeat: boolean) => {
+    const event = new KeyboardEvent('keydown', { key: 'Enter', repeat, cancelable: true });
+    return document.querySelector(place)!.dispatchEvent(event);
+  };
+  expect([isTaken('button', false), isTaken('button', true), isTaken('input', true)]).toEqual([
+    true,
+    false,
+    true,
+  ]);
+});

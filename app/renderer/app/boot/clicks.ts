@@ -3,6 +3,12 @@ import { TEXTS } from '@shared/ui';
 /** How far a hand at rest moves the pointer, in pixels. */
 const AT_REST = 4;
 
+/** A key that is held down presses a button once. */
+function pressOnce(event: KeyboardEvent): void {
+  const isButton = event.target instanceof HTMLButtonElement;
+  if (event.repeat && event.key === 'Enter' && isButton) event.preventDefault();
+}
+
 /**
  * Whoever presses something leaves a text, which saves or checks it; a list that is sorted anew, or a message
  * that opens, may then move what is pressed from under the pointer before the button is let go. The browser
@@ -12,6 +18,7 @@ export function guardClicks(): void {
   let press: MouseEvent | undefined;
   window.addEventListener('mousedown', (event) => (press = event), { capture: true });
   window.addEventListener('click', (click) => giveBack(click, press), { capture: true });
+  window.addEventListener('keydown', pressOnce, { capture: true });
 }
 
 function giveBack(click: MouseEvent, press: MouseEvent | undefined): void {

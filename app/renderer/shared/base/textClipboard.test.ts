@@ -1,13 +1,10 @@
 // @vitest-environment happy-dom
-import { expect, it, vi } from 'vitest';
+import { expect, it } from 'vitest';
+import { watchClipboard } from './testClipboard';
 import { textClipboard } from './textClipboard';
 
 it('copies a text that comes late only if nothing else was copied since', async () => {
-  const copied: string[] = [];
-  vi.spyOn(textClipboard, 'copy').mockImplementation((text) => {
-    window.dispatchEvent(new Event('copy'));
-    return copied.push(text) > 0;
-  });
+  const copied = watchClipboard();
   let comes = (_text: string) => {};
   const late = () => textClipboard.copyOnceKnown(new Promise((resolve) => (comes = resolve)));
   const first = late();

@@ -1,4 +1,4 @@
-import { computed, ref } from 'vue';
+import { ref } from 'vue';
 import { report } from '@shared/base/report';
 import { namespace as shareServices } from '@shared/requests/shareServices';
 import { tellFailure, zvToast } from '@shared/ui';
@@ -17,8 +17,8 @@ export function useLinkPassword(shareKey: string, saved: (password: string) => v
   /** What the service holds. */
   const oriPwd = ref('');
   const wishes = wishesInOrder(shareKey, () => oriPwd.value);
-  const hasField = computed(() => Boolean(wishes.expected() || pwd.value));
-  /** Whether that goes for the last wish that has ended. */
+  const hasField = ref(false);
+  /** What has come of the wish that ended last. */
   let hasFailed = false;
 
   /** Answers whether it worked; a failure is told. */
@@ -63,13 +63,16 @@ export function useLinkPassword(shareKey: string, saved: (password: string) => v
   /** The field comes and goes with the wish, and back if that is refused and nothing else was chosen since. */
   async function show(password: string): Promise<void> {
     pwd.value = password;
+    hasField.value = Boolean(password);
     const isRefused = !(await set(password));
     if (isRefused && wishes.expected() === oriPwd.value) showHeld(password);
   }
 
   /** What was typed meanwhile stays. */
   function showHeld(shown: string): void {
-    if (pwd.value === shown) pwd.value = oriPwd.value;
+    if (pwd.value !== shown) return;
+    pwd.value = oriPwd.value;
+    hasField.value = Boolean(pwd.value);
   }
 
   const add = () => void show(randomPassword());
@@ -82,8 +85,9 @@ export function useLinkPassword(shareKey: string, saved: (password: string) => v
       zvToast.error('请输入6位数字或字母');
       return false;
     }
-    if (!password && wishes.expected()) remove();
-    else if (password !== wishes.expected()) void set(password);
+    if (password === wishes.expected()) hasField.value = Boolean(password);
+    else if (password) void set(password);
+    else remove();
     return true;
   }
 
@@ -101,9 +105,10 @@ export function useLinkPassword(shareKey: string, saved: (password: string) => v
     await wishes.ended();
     if (hasFailed) return false;
     const shown = oriPwd.value;
-    const isKnown = await carryOut(shown, () => {});
+    await carryOut(shown, () => {});
     showHeld(shown);
-    return isKnown;
+    await wishes.ended();
+    return !hasFailed;
   }
 
   return { pwd, oriPwd, hasField, add, remove, commit, mayClose, settle };

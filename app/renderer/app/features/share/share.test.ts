@@ -2,7 +2,7 @@
 import { flushPromises, mount } from '@vue/test-utils';
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import { startTestWindow } from '@core/testWindow';
-import { textClipboard } from '@shared/base/textClipboard';
+import { watchClipboard } from '@shared/base/testClipboard';
 import { FileNode } from '@shared/model/fileNode';
 import { zvToast } from '@shared/ui';
 import { useLinkPassword } from './linkPassword';
@@ -150,7 +150,7 @@ it.each<[string, (password: ReturnType<typeof useLinkPassword>) => void]>([
 });
 
 it('shows the last choice at once, gives the link that and copies it so, whatever is still on its way', async () => {
-  const copied = vi.spyOn(textClipboard, 'copy').mockReturnValue(true);
+  const copied = watchClipboard();
   const fileNodes = [new FileNode({ file_id: 'a', filename: 'a.txt' })];
   const shareInfo = { share_key: 'key', raw_url: 'http://link' };
   const dialog = mount(ZvShareDialog, { props: { fileNodes, shareInfo } });
@@ -182,7 +182,18 @@ it('shows the last choice at once, gives the link that and copies it so, whateve
   await type(first);
   await flushPromises();
   expect([held, field().element.value]).toEqual([first, first]);
-  expect(copied.mock.calls).toEqual([[`链接：http://link 密码：${first}`]]);
+  expect(copied).toEqual([`链接：http://link 密码：${first}`]);
+});
+
+it('keeps the field that the user has emptied when its first password is refused', async () => {
+  const password = useLinkPassword('key', () => {});
+  slowness = Promise.reject({ ret: 1, msg: 'refused' });
+  password.add();
+  password.pwd.value = '';
+  await flushPromises();
+  expect(password.hasField.value).toBe(true);
+  password.commit();
+  expect(password.hasField.value).toBe(false);
 });
 
 it('copies the last choice although the one before it was refused', async () => {
@@ -240,7 +251,7 @@ it('gives the link the password that is typed after the answer to its removal wa
 });
 
 it('copies the link with its password, also when the dialog is closed before the answer', async () => {
-  const copied = vi.spyOn(textClipboard, 'copy').mockReturnValue(true);
+  const copied = watchClipboard();
   const fileNodes = [new FileNode({ file_id: 'a', filename: 'a.txt' })];
   const shareInfo = { share_key: 'key', raw_url: 'http://link' };
   const dialog = mount(ZvShareDialog, { props: { fileNodes, shareInfo } });
@@ -252,7 +263,7 @@ it('copies the link with its password, also when the dialog is closed before the
   }
   dialog.unmount();
   await flushPromises();
-  expect(copied.mock.calls).toEqual([[expect.stringMatching(/http:\/\/link.*密码：\w{6}$/)]]);
+  expect(copied).toEqual([expect.stringMatching(/http:\/\/link.*密码：\w{6}$/)]);
 });
 
 it('mails the link with the password that is on its way, in the words of the user', async () => {

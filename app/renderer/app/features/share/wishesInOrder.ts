@@ -1,4 +1,3 @@
-import { shallowRef } from 'vue';
 import { inLine, lineEnd } from '@shared/requests/choose';
 
 /**
@@ -6,15 +5,15 @@ import { inLine, lineEnd } from '@shared/requests/choose';
  * taken. The link's next dialog waits for them (`lineEnd`), as this one may be closed before they end.
  */
 export function wishesInOrder<Wish>(shareKey: string, held: () => Wish) {
-  const last = shallowRef<{ wish: Wish }>();
+  let last: { wish: Wish } | undefined;
 
   function carryOut(wish: Wish, work: (isHeld: boolean) => Promise<void>): Promise<void> {
-    const own = (last.value = { wish });
+    const own = (last = { wish });
     return inLine(shareKey, async (isHeld) => {
       try {
         await work(isHeld);
       } finally {
-        if (last.value === own) last.value = undefined;
+        if (last === own) last = undefined;
       }
     });
   }
@@ -22,11 +21,11 @@ export function wishesInOrder<Wish>(shareKey: string, held: () => Wish) {
   return {
     carryOut,
     /** The last wish while it is under way, and then what has come of it. */
-    expected: () => (last.value ? last.value.wish : held()),
+    expected: () => (last ? last.wish : held()),
     /** Resolves once all wishes have ended, those too that come meanwhile. */
     async ended(): Promise<void> {
       do await lineEnd(shareKey);
-      while (last.value);
+      while (last);
     },
   };
 }

@@ -1,11 +1,11 @@
 // @vitest-environment happy-dom
 import { flushPromises } from '@vue/test-utils';
-import { afterEach, expect, it, onTestFinished, vi } from 'vitest';
+import { afterEach, expect, it, onTestFinished } from 'vitest';
 import { store } from '@core/store';
 import { startTestWindow } from '@core/testWindow';
 import { useLinkPassword } from '@features/share/linkPassword';
 import { resultCodes } from '@protocol/resultCodes';
-import { textClipboard } from '@shared/base/textClipboard';
+import { watchClipboard } from '@shared/base/testClipboard';
 import { ShareLinkNode } from '@shared/model/shareLinkNode';
 import { choicesUnderWay } from '@shared/requests/choose';
 import { copyLink } from '../recipe';
@@ -65,15 +65,14 @@ it('copies no password of which nobody knows whether it holds', async () => {
     },
   });
   store.registerModule('share', shareModule);
-  const copy = vi.spyOn(textClipboard, 'copy').mockReturnValue(true);
-  onTestFinished(() => copy.mockRestore());
+  const copied = watchClipboard();
   const shareNode = new ShareLinkNode({ share_key: 'unsure', share_pwd: 'before', type: 0 });
   await store.dispatch('share/modifyPwd', { shareNode, password: 'secret' });
   await copyLink(shareNode);
-  expect(copy).not.toHaveBeenCalled();
+  expect(copied).toEqual([]);
   isAway = false;
   await copyLink(shareNode);
-  expect(copy).toHaveBeenCalledExactlyOnceWith(expect.stringContaining('held'));
+  expect(copied).toEqual([expect.stringContaining('held')]);
 });
 
 it.each([
@@ -105,20 +104,19 @@ it.each([
   await flushPromises();
   const listedAnew = new ShareLinkNode({ share_key: 'key' });
   store.commit('share/unshift', listedAnew);
-  const copy = vi.spyOn(textClipboard, 'copy').mockReturnValue(true);
-  onTestFinished(() => copy.mockRestore());
+  const copied = watchClipboard();
   runLinkEntry({ name: '', method: 'copy' }, [listedAnew]);
   runLinkEntry({ name: '', method: 'password' }, [listedAnew]);
   await flushPromises();
   const field = () => document.querySelector<HTMLInputElement>('[role=dialog] input');
   while (answers.length > 0) {
     expect(field()).toBeNull();
-    expect(copy).not.toHaveBeenCalled();
+    expect(copied).toEqual([]);
     answers.shift()!();
     await flushPromises();
   }
   expect(field()?.value).toBe(shareNode.getSharePwd());
   expect(listedAnew.isSecret()).toBe(true);
-  expect(copy).toHaveBeenCalledExactlyOnceWith(expect.stringContaining(shareNode.getSharePwd()));
+  expect(copied).toEqual([expect.stringContaining(shareNode.getSharePwd())]);
   document.querySelector<HTMLElement>('[aria-label=关闭弹窗]')!.click();
 });
