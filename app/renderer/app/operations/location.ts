@@ -7,6 +7,7 @@ import { groupOf } from '@shared/model/shareDirNode';
 import { spaceOf } from '@shared/spaces';
 import { tellFailure } from '@shared/ui';
 import { firstOf, type Nodes, type OperatorOptions } from './operatorOptions';
+import { saysGone } from './refreshView';
 import { showView } from './showView';
 
 const logger = namespace('operator');
@@ -30,6 +31,7 @@ export async function location(nodes: Nodes, options: OperatorOptions): Promise<
     const { ret, msg } = error as SdkError;
     logger.error(`location fail ret: ${ret} msg: ${msg}`);
     tellFailure(error);
+    if (saysGone(error)) store.view(options.mod).dispatch('catchUp');
   }
 }
 

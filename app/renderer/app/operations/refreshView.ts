@@ -2,13 +2,13 @@ import type { SdkError } from '@bridge';
 import { store } from '@core/store';
 import { resultCodes } from '@protocol/resultCodes';
 
-/** Lists anew what the calling view shows. A search keeps its hits until the next one. */
+/** Lists anew what the calling view shows. Hits are not searched again unless something has changed. */
 export function refreshView(mod?: string): void {
-  if (mod !== 'search') store.view(mod).dispatch('refresh');
+  store.view(mod).dispatch(mod === 'search' ? 'catchUp' : 'refresh');
 }
 
-const { folderGone, fileGone, folderNameTaken, fileNameTaken, notInGroup } = resultCodes;
-const gone = new Set<number | undefined>([folderGone, fileGone]);
+const { folderGone, fileGone, inboxGone, folderNameTaken, fileNameTaken, notInGroup } = resultCodes;
+const gone = new Set<number | undefined>([folderGone, fileGone, inboxGone]);
 const outdated = new Set<number | undefined>([folderNameTaken, fileNameTaken, notInGroup]);
 const codeOf = (failure: unknown) => (Object(failure) as Partial<SdkError>).ret;
 

@@ -49,7 +49,10 @@ export function inviteToEdit(fileNodes: SharedNode[], place: Place): Promise<voi
     const mayLead = startLeading(place, document.getName());
     const answer = await diskServices('PERSON')
       .fetchDocKey({ pdirKey: document.getPdirKey?.() ?? '', fileId: document.getId() })
-      .catch(tellFailure);
+      .catch((error: unknown) => {
+        tellFailure(error);
+        refreshIfOutdated(error, place.mod);
+      });
     if (!answer) return;
     const editUrl = serviceAddress(`/${answer.doc_item?.doc_key}`);
     const properties = { fileNodes, shareInfo: {}, shareEdit: true, editUrl };

@@ -7,6 +7,7 @@ import type { FileNode } from '@shared/model/fileNode';
 import { teamSpace } from '@shared/spaces';
 import { tellFailure } from '@shared/ui';
 import { callerSpace, firstOf, type OperatorOptions } from '../operatorOptions';
+import { saysGone } from '../refreshView';
 import { showView } from '../showView';
 
 interface LocationOptions extends OperatorOptions {
@@ -45,5 +46,6 @@ export async function locationInTeam(
     const { ret, msg } = error as SdkError;
     logger.error(`location fail ret: ${ret} msg: ${msg}`);
     tellFailure(error);
+    if (saysGone(error)) store.view(options.mod).dispatch('catchUp');
   }
 }

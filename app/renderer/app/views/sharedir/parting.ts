@@ -1,4 +1,6 @@
+import type { SdkError } from '@bridge';
 import { store } from '@core/store';
+import { resultCodes } from '@protocol/resultCodes';
 import { shownName } from '@shared/base/shownName';
 import { report } from '@shared/base/report';
 import type { ShareDirNode } from '@shared/model/shareDirNode';
@@ -45,9 +47,10 @@ export function askToPart(way: keyof typeof partings, group: ShareDirNode, done:
     void store.dispatch('userInfo/loadSpaceFlowInfo');
     zvToast.ok(`${question.title}成功`);
   }
-  zvConfirm.alert({
-    ...question,
-    desc,
-    ok: () => part().catch(tellFailure),
-  });
+  function refused(error: SdkError): void {
+    tellFailure(error);
+    // Others were faster.
+    if (error.ret === resultCodes.notInGroup) done();
+  }
+  zvConfirm.alert({ ...question, desc, ok: () => part().catch(refused) });
 }

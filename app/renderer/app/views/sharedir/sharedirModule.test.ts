@@ -105,6 +105,23 @@ it('says nothing of others to who leaves a group and comes back before the answe
   expect(told).not.toHaveBeenCalled();
 });
 
+it.each([
+  [resultCodes.notInGroup, ['work']],
+  [resultCodes.serviceFault, ['trip', 'work']],
+])('lists after the refusal %i to leave one of two groups %j', async (ret, left) => {
+  const told = vi.spyOn(zvToast, 'error').mockReset();
+  vi.spyOn(zvConfirm, 'alert').mockImplementation(({ ok }) => void ok?.());
+  parted = Promise.reject({ ret, msg: resultText(ret) });
+  const [trip] = state().rootNode.getKidNodes() as ShareDirNode[];
+  await store.dispatch('sharedir/quit', trip!);
+  await vi.waitFor(() => expect(told).toHaveBeenCalledWith(resultText(ret)));
+  expect(
+    state()
+      .rootNode.getKidNodes()
+      .map((node) => node.getId()),
+  ).toEqual(left);
+});
+
 it('knows who is in a group by now when it is opened, and when it is listed anew', async () => {
   const becomes = async (user_count: number, act: () => Promise<unknown>) => {
     groups = groups.map((each) => ({ ...each, user_count }));

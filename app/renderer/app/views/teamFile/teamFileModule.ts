@@ -151,7 +151,12 @@ export const teamFileModule = defineModule({
         title: '创建文件夹',
         placeholder: '输入名称',
         okBtnText: '新建',
-        submit: (name) => void create(name).catch(tellFailure),
+        submit: (name) =>
+          void create(name).catch((error: unknown) => {
+            tellFailure(error);
+            // Another manager may have taken the name.
+            void this.dispatch('catchUp');
+          }),
       });
     },
 

@@ -47,7 +47,7 @@ it('keeps the answer of a team that was left out of the next one, and so its cha
   await flushPromises();
   changes[0]!();
   await flushPromises();
-  expect([shown(), first.getName(), second.getName()]).toEqual(['第一', '', '新名']);
+  expect([shown(), first.getName(), second.getName()]).toEqual(['第一', '第一', '新名']);
 
   // The record comes anew, from before a change that is on its way.
   void store.dispatch('teamInfo/catchUp');

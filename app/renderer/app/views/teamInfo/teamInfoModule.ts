@@ -87,6 +87,8 @@ export const teamInfoModule = defineModule({
         const { team_data } = await unasked(() => requestsFor(team).fetchTeamInfo());
         if (latestLoad !== load) return;
         commit('saveTeamInfo', team_data!);
+        // Other managers rename it, too.
+        team.setRecord({ team_data });
         state.loadDone = true;
       } catch (error) {
         if (latestLoad !== load) return;

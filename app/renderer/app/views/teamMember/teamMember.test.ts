@@ -19,11 +19,17 @@ const [CREATOR, MANAGER, OTHER_MANAGER, PLAIN] = [1, 2, 3, 4];
 const IN_GROUP = 10001;
 let team: TeamNode;
 let createGroup: (request: { member_group_name: string }) => Promise<object>;
+/** What the service lists after a change. */
+let groupsNow: { member_group_id: number; member_group_name: string }[] | undefined;
 let said: string[];
 
 enableAutoUnmount(afterEach);
 beforeEach(() => {
-  startTestWindow({ 'sdk.team.addTeamGroup': (request: never) => createGroup(request) });
+  groupsNow = undefined;
+  startTestWindow({
+    'sdk.team.addTeamGroup': (request: never) => createGroup(request),
+    'sdk.team.fetchTeamUserAndGroupList': async () => ({ member_group_info_list: groupsNow }),
+  });
   for (const [name, module] of Object.entries({ team: teamModule, teamMember: teamMemberModule })) {
     if (store.hasModule(name as 'team')) store.unregisterModule(name as 'team');
     store.registerModule(name as 'team', module as never);
@@ -124,6 +130,21 @@ it('makes a group once, whether by Enter or by leaving the field, and drops it o
   ]);
   expect(said.slice(1)).toEqual(['名称已存在', '创建成功']);
   expect(aside.find('input').exists()).toBe(false);
+});
+
+it('lists the group whose name another manager has just taken, and leaves the field open', async () => {
+  vi.spyOn(account, 'getUin').mockReturnValue(String(MANAGER));
+  createGroup = () => Promise.reject({ ret: 1, msg: '已存在同名群组' });
+  groupsNow = [
+    { member_group_id: IN_GROUP, member_group_name: '设计' },
+    { member_group_id: 10002, member_group_name: '开发' },
+  ];
+  const aside = render(ZvTeamMemberAside);
+  const field = await startGroup(aside, '开发');
+  await field.trigger('keydown', { key: 'Enter' });
+  await flushPromises();
+  expect(aside.findAll('li').map((row) => row.text())).toContain('开发0');
+  expect(document.activeElement).toBe(field.element);
 });
 
 it.each(['made', 'refused'])(

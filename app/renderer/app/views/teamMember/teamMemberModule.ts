@@ -124,7 +124,9 @@ export const teamMemberModule = defineModule({
           team.removeGroup(group);
           team.formatMemberGroupInfo({ member_group_info_list: [member_group_info!] });
         });
-      await tellOutcome(request, '创建成功');
+      const isDone = await tellOutcome(request, '创建成功');
+      // Another manager may have taken the name. The field doesn't wait for their group to show.
+      if (!isDone) void this.dispatch('catchUp');
     },
 
     /** Answers whether the naming is over; so does that of a member. */

@@ -37,14 +37,7 @@ export function runLinkEntry({ method }: LinkEntry, selected: ShareLinkNode[]): 
   if (method === 'cancel') void store.dispatch('teamShare/cancelShare', selected);
   else if (method === 'copy') void copyLink(link);
   else if (method === 'setting') void changeSettings(link);
-  else {
-    const { team } = store.state.teamShare!.links!;
-    openDialog(ZvTeamShareRecord, (close) => ({
-      shareKey: link.getShareKey(),
-      teamUin: team.getTeamUin(),
-      onClose: () => close(),
-    }));
-  }
+  else void showVisitors(link);
 }
 
 async function changeSettings(link: ShareLinkNode): Promise<void> {
@@ -62,7 +55,23 @@ async function changeSettings(link: ShareLinkNode): Promise<void> {
       if (remain_time !== undefined) link.setRemainTime(remain_time);
     },
   });
+  // A change may outlast its dialog.
+  await lineEnd(link.getShareKey());
+  await followOthers();
 }
+
+async function showVisitors(link: ShareLinkNode): Promise<void> {
+  const { team } = store.state.teamShare!.links!;
+  await openDialog(ZvTeamShareRecord, (close) => ({
+    shareKey: link.getShareKey(),
+    teamUin: team.getTeamUin(),
+    onClose: () => close(),
+  })).answer;
+  await followOthers();
+}
+
+/** A dialog may have told that another manager has cancelled its link. */
+const followOthers = () => store.dispatch('teamShare/catchUp');
 
 function isOneThatLives([first, second]: ShareLinkNode[]): boolean {
   return !second && first !== undefined && !first.isInvalid();
