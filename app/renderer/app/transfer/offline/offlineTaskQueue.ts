@@ -25,6 +25,7 @@ export class OfflineTaskQueue extends Observable<Events> {
   private _remove_task_ids: string[] = [];
   private lazyTimer: ReturnType<typeof setTimeout> | undefined;
   private _state: TaskQueueState = 'idle';
+  private readonly removeNow = () => void this.lazyRemoveTask();
 
   head(task: OfflineTask): void {
     if (this.adopt(task)) this._queue.unshift(task);
@@ -162,11 +163,13 @@ export class OfflineTaskQueue extends Observable<Events> {
     } catch (error) {
       console.error(error);
       this.removeSoon(POLL_INTERVAL);
+      // A service that is back goes on with it at once.
+      window.addEventListener('online', this.removeNow, { once: true });
     }
   }
 
   private removeSoon(delay: number): void {
-    this.lazyTimer ??= setTimeout(() => void this.lazyRemoveTask(), delay);
+    this.lazyTimer ??= setTimeout(this.removeNow, delay);
   }
 
   private adopt(task: OfflineTask): boolean {

@@ -48,7 +48,16 @@ export function outlastRestart<Answer>(
   return outlastOutage(request, isWanted, undefined, LONGEST_OUTAGE);
 }
 
-/** Ends early when the request is not wanted any more: a task that is resumed waits for that. */
+/**
+ * Ends early when the service is back, which goes on with its work at once, and when the request is not wanted any
+ * more: a task that is resumed waits for that.
+ */
 async function pauseWhile(isWanted: () => boolean, milliseconds: number): Promise<void> {
-  for (let left = milliseconds; left > 0 && isWanted(); left -= LOOK) await pause(LOOK);
+  const back = new AbortController();
+  const end = () => back.abort();
+  window.addEventListener('online', end);
+  for (let left = milliseconds; left > 0 && isWanted() && !back.signal.aborted; left -= LOOK) {
+    await pause(LOOK, back.signal);
+  }
+  window.removeEventListener('online', end);
 }
