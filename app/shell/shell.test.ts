@@ -142,6 +142,20 @@ test('keys of the window and of the menu never reach the page, others do', async
   await vi.waitFor(() => expect(pressed.mock.calls).toEqual([['window'], ['menu']]));
 });
 
+test('an editing command leaves no key pressed, nor one that means something', async () => {
+  await window.evaluate(`{
+    window.keys = [];
+    for (const type of ['keydown', 'keyup'])
+      addEventListener(type, ({ key, keyCode }) => keys.push([type, key, keyCode]));
+  }`);
+  (window as ChromiumWindow).edit('Copy');
+  const keys = [
+    ['keydown', '', 0],
+    ['keyup', '', 0],
+  ];
+  await vi.waitFor(async () => expect(await window.evaluate('keys')).toEqual(keys));
+});
+
 test('a right click never opens the menu of the browser, and the shell hears of those the page leaves', async () => {
   const heard = vi.fn();
   window.on('context-menu', heard);

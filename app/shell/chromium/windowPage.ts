@@ -109,12 +109,10 @@ export abstract class WindowPage extends Emitter<WindowEvents> {
 
   /** Runs an editing command of the browser, such as "Copy", where the cursor is. */
   edit(command: string): void {
-    const keyEvent = {
-      type: 'rawKeyDown',
-      commands: [command],
-      ...keysOfHistory[command],
-    } as const;
-    this.page?.session.post('Input.dispatchKeyEvent', keyEvent);
+    const key = keysOfHistory[command];
+    const press = { type: 'rawKeyDown', commands: [command], ...key };
+    this.page?.session.post('Input.dispatchKeyEvent', press);
+    this.page?.session.post('Input.dispatchKeyEvent', { type: 'keyUp', ...key });
   }
 
   private async load(address: string): Promise<void> {

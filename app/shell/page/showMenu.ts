@@ -33,14 +33,43 @@ export function showMenu(
   </style><menu role="menu"></menu>`;
   const menu = root.querySelector('menu')!;
   const focused = document.activeElement as HTMLElement | null;
+  const choices = new Map<EventTarget, number>();
 
   const close = (choice?: number): void => {
-    host.remove();
-    removeEventListener('blur', cancel);
     focused?.focus();
+    host.remove();
+    for (const event of hidden) removeEventListener(event, hide, true);
     if (choice !== undefined) chosen(choice);
   };
-  const cancel = (): void => close();
+
+  const walk = (event: KeyboardEvent): void => {
+    const buttons = [...choices.keys()] as HTMLElement[];
+    const at = buttons.indexOf(root.activeElement as HTMLElement);
+    if (event.key === 'Escape') return close();
+    if (event.key === 'Tab') return event.preventDefault();
+    if (event.key !== 'ArrowDown' && event.key !== 'ArrowUp') return;
+    event.preventDefault();
+    const next =
+      at < 0 ? (event.key === 'ArrowDown' ? 0 : -1) : at + (event.key === 'ArrowDown' ? 1 : -1);
+    buttons.at(next % buttons.length)?.focus();
+  };
+
+  // The page would take it for leaving the field, or for a click beside what it has open.
+  const hidden =
+    'focus blur focusin focusout keydown pointerdown mousedown click contextmenu'.split(' ');
+  const hide = (event: Event): void => {
+    const { type, target, isTrusted } = event;
+    if (target === window) return type === 'blur' ? close() : undefined;
+    event.stopImmediatePropagation();
+    // A press moves the keyboard nowhere.
+    if (type === 'mousedown' || type === 'contextmenu') event.preventDefault();
+    if (type === 'keydown') walk(event as KeyboardEvent);
+    const path = event.composedPath();
+    const button = path.find((element) => choices.has(element));
+    const opensNext = type === 'mousedown' && (event as MouseEvent).button === 2;
+    if (type === 'click' && button) close(isTrusted ? choices.get(button) : undefined);
+    else if ((type === 'click' || opensNext) && !path.includes(menu)) close();
+  };
 
   entries.forEach(({ label, isSeparator, enabled, checked, keys }, index) => {
     if (isSeparator) return menu.append(document.createElement('hr'));
@@ -50,25 +79,10 @@ export function showMenu(
     button.textContent = (checked ? '✓ ' : '') + label;
     button.append(Object.assign(document.createElement('small'), { textContent: keys }));
     button.onpointerenter = () => button.focus();
-    button.onclick = ({ isTrusted }) => close(isTrusted ? index : undefined);
+    if (enabled) choices.set(button, index);
     menu.append(button);
   });
-  host.onpointerdown = (event) => {
-    if (!event.composedPath().includes(menu)) close();
-  };
-  host.oncontextmenu = (event) => event.preventDefault();
-  menu.onkeydown = (event) => {
-    const buttons = [...menu.querySelectorAll<HTMLElement>('button:enabled')];
-    const at = buttons.indexOf(root.activeElement as HTMLElement);
-    event.stopPropagation();
-    if (event.key === 'Escape') return close();
-    if (event.key !== 'ArrowDown' && event.key !== 'ArrowUp') return;
-    event.preventDefault();
-    const next =
-      at < 0 ? (event.key === 'ArrowDown' ? 0 : -1) : at + (event.key === 'ArrowDown' ? 1 : -1);
-    buttons.at(next % buttons.length)?.focus();
-  };
-  addEventListener('blur', cancel);
+  for (const event of hidden) addEventListener(event, hide, true);
   document.documentElement.append(host);
   const { offsetWidth, offsetHeight } = menu;
   menu.style.left = `${Math.max(4, Math.min(position.x, innerWidth - offsetWidth - 4))}px`;

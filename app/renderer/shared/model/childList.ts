@@ -1,4 +1,5 @@
 import { toRaw } from 'vue';
+import { afterNaming } from './afterNaming';
 import type { FileNode } from './fileNode';
 import { sortBy, type SortOrder } from '../base/sortBy';
 
@@ -69,14 +70,19 @@ export class ChildList {
     return true;
   }
 
-  /** Takes out the children with the nodes' ids and answers how many they were. */
+  /**
+   * Takes out the children with the nodes' ids and answers how many they were. One whose name is being typed
+   * goes once that has ended; a placeholder has nobody but its maker to remove it.
+   */
   remove(nodes: readonly FileNode[]): number {
     let left = 0;
     for (const node of nodes) {
       const record = toRaw(node);
+      const child = this.findSame(record._id);
+      const leave = () => this.parent.removeNode(node);
+      if (child && !child._tempcreate && afterNaming(child._self, leave)) continue;
       this.removedIds.push(record._id);
       if (record._parent === this.parent) record._parent = undefined;
-      const child = this.findSame(record._id);
       if (!child) continue;
       this.release(child);
       left += 1;

@@ -1,11 +1,13 @@
 import { report } from '@shared/base/report';
 import { support } from '@shared/base/support';
 import { textClipboard } from '@shared/base/textClipboard';
+import { afterNaming } from '@shared/model/afterNaming';
 import type { ShareLinkNode } from '@shared/model/shareLinkNode';
 import { namespace as diskServices } from '@shared/requests/diskServices';
 import { tellFailure, zvToast, type MenuEntry, type Position } from '@shared/ui';
 import { defineModule } from '@core/defineModule';
 import { catchUp, type Listing } from '@core/listing';
+import { store } from '@core/store';
 import { activatedAs, showAreaMenu, uploadActions } from '../recipe';
 import type { DayFeed } from './dayFeed';
 import type { FeedKid, FeedNode } from './feedNode';
@@ -52,6 +54,12 @@ export const recentModule = defineModule({
       rootNode.removeAll();
     },
     remove(state, items: FeedKid[]) {
+      const files = [...state.rootNode.getKidFeeds(), state.curPopFeed].flatMap(
+        (feed) => feed?.getKidFiles() ?? [],
+      );
+      const ids = new Set(items.map((item) => item.getId()));
+      const named = files.find((file) => file.isRenaming() && ids.has(file.getId()));
+      if (named && afterNaming(named, () => store.commit('recent/remove', items))) return;
       state.rootNode.removeItems(items);
       // The list may have been loaded anew behind the pop.
       state.curPopFeed?.removeNodes(items);

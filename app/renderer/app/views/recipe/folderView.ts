@@ -14,7 +14,7 @@ import { isShown } from '@core/place';
 import { store } from '@core/store';
 import type { FileLocation } from '@core/viewContracts';
 import { findHeld, followPath, newFolderIn, noteFolder } from './folderTree';
-import { leaveFolder } from './leaveFolder';
+import { afterNamingIn, leaveFolder } from './leaveFolder';
 import { orderOf, viewParts, type Context, type ViewOptions, type ViewState } from './viewParts';
 
 export interface FolderViewState extends ViewState {
@@ -84,12 +84,15 @@ export function folderView<Own extends object>(options: FolderViewOptions<Folder
         options.listed?.(state, folder, page);
       },
       failed(error) {
-        const above = error.ret === resultCodes.folderGone && state.curNode?.getParent();
+        const open = state.curNode;
+        const above = error.ret === resultCodes.folderGone && open?.getParent();
         // Who looks at something else needs no word of a folder that was deleted elsewhere.
-        if (!above || (isShown(alias) && state.curNode !== ledTo)) tellOfFailedList(state, error);
+        if (!above || (isShown(alias) && open !== ledTo)) tellOfFailedList(state, error);
         if (!above) return;
-        ledTo = above;
-        store.view(alias).dispatch('openDirNode', above);
+        const lead = () => {
+          if (state.curNode === open) store.view(alias).dispatch('openDirNode', (ledTo = above));
+        };
+        if (!afterNamingIn(open!, lead)) lead();
       },
     });
   /** The last folder that was opened in place of one that is gone; if it is gone too, that was said. */
@@ -216,7 +219,10 @@ export function folderView<Own extends object>(options: FolderViewOptions<Folder
         const ids = new Set(nodes.map((node) => node.getId()));
         for (let folder = state.curNode; folder; folder = folder.getParent() ?? null) {
           const above = folder.getParent();
-          if (above && ids.has(folder.getId())) showFolder(state, above);
+          if (!above || !ids.has(folder.getId())) continue;
+          const removeThen = () => store.view(alias).commit('remove', nodes);
+          if (afterNamingIn(state.curNode!, removeThen)) return;
+          showFolder(state, above);
         }
         parts.mutations.remove(state, nodes);
         for (const key of new Set(nodes.map((node) => node.getPdirKey()))) {

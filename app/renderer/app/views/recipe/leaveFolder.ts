@@ -1,3 +1,4 @@
+import { afterNaming } from '@shared/model/afterNaming';
 import type { FileNode } from '@shared/model/fileNode';
 
 /** Nothing stays selected or half named in a folder or category that the user no longer sees. */
@@ -9,4 +10,10 @@ export function leaveFolder(folder: FileNode): void {
     node.setTempname('');
   }
   folder.removeNodes(nodes.filter((node) => node.isTempcreate()));
+}
+
+/** Whether a name is being typed in a folder that has gone: it stays open until then. */
+export function afterNamingIn(folder: FileNode, then: () => void): boolean {
+  const named = folder.getKidNodes().find((node) => node.isRenaming());
+  return named !== undefined && afterNaming(named, then);
 }

@@ -7,3 +7,11 @@ export function entryByKey(key: string, entries: readonly HTMLElement[]): HTMLEl
   if (key === 'End') return entries.at(-1);
   return undefined;
 }
+
+/** In every menu the keys go on from the entry under the pointer. */
+function followPointer({ target }: MouseEvent): void {
+  const entry =
+    target instanceof Element && target.closest<HTMLElement>('[role="menu"] .zv-menu-item');
+  if (entry) entry.focus({ preventScroll: true });
+}
+globalThis.document?.addEventListener('mousemove', followPointer);

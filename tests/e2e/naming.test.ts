@@ -1,0 +1,85 @@
+import type { Page } from 'playwright-core';
+import { expect, it } from 'vitest';
+import { Faults } from '@service/faults';
+import { button, cloudTree, fillDrive, itemNamed, openDrive } from './harness';
+
+const faults = new Faults();
+const openSmallDrive = () =>
+  openDrive({
+    intercept: faults.intercept,
+    fill: (desktop) => fillDrive(desktop, { 'Work/plan.txt': 'x', 'a.txt': 'a', 'b.txt': 'b' }),
+  });
+const open = (page: Page, name: string) => itemNamed(page, name).getByTitle(name).click();
+const select = (page: Page, name: string) =>
+  itemNamed(page, name).click({ position: { x: 400, y: 26 } });
+
+it('lets a name be typed to its end, though the item or its folder has gone meanwhile', async () => {
+  const { page, service, user } = await openSmallDrive();
+  const { keyboard } = page;
+  const field = page.getByLabel('重命名');
+  const names = () => Object.keys(cloudTree(service, user.mainFolder)).sort();
+
+  const letMove = faults.hold('DiskDirFileBatchMove');
+  await select(page, 'a.txt');
+  await keyboard.press('Control+X');
+  await open(page, 'Work');
+  await itemNamed(page, 'plan.txt').waitFor();
+  await keyboard.press('Control+V');
+  await keyboard.press('Backspace');
+  await select(page, 'a.txt');
+  await keyboard.press('F2');
+  await keyboard.type('ne');
+  letMove();
+  await page.getByText('移动成功').waitFor();
+  await keyboard.type('w');
+  expect(await field.inputValue()).toBe('new.txt');
+  await keyboard.press('Enter');
+  await itemNamed(page, 'new.txt').waitFor({ state: 'detached' });
+  await expect.poll(names).toEqual(['Work', 'Work/new.txt', 'Work/plan.txt', 'b.txt']);
+
+  const letDelete = faults.hold('DiskDirFileBatchDelete');
+  await select(page, 'Work');
+  await keyboard.press('Delete');
+  await button(page.getByRole('dialog'), '确定').click();
+  await open(page, 'Work');
+  await select(page, 'plan.txt');
+  await keyboard.press('F2');
+  await keyboard.type('ne');
+  letDelete();
+  await page.getByText('删除成功').waitFor();
+  await keyboard.type('xt');
+  expect(await field.inputValue()).toBe('next.txt');
+  await keyboard.press('Enter');
+  await itemNamed(page, 'b.txt').waitFor();
+  expect(names()).toEqual(['b.txt']);
+});
+
+it('goes on with a name after the menu of its field, and hears the keys for items afterwards', async () => {
+  const { page } = await openSmallDrive();
+  const field = page.getByLabel('重命名');
+  const choose = async (entry: string) => {
+    await field.click({ button: 'right' });
+    await page.getByRole('menuitem', { name: entry }).click();
+  };
+  await select(page, 'a.txt');
+  await page.keyboard.press('F2');
+  await page.keyboard.press('Control+A');
+  await choose('剪切');
+  await expect.poll(() => field.inputValue()).toBe('');
+  await page.keyboard.type('not ');
+  await choose('粘贴');
+  await expect.poll(() => field.inputValue()).toBe('not a.txt');
+  await field.click({ button: 'right' });
+  const { x, y } = (await field.boundingBox())!;
+  await page.mouse.click(x + 20, y + 16);
+  await page.keyboard.press('End');
+  await page.keyboard.type('s');
+  await page.keyboard.press('Enter');
+  await itemNamed(page, 'not a.txts').waitFor();
+
+  await page.keyboard.press('Control+X');
+  await open(page, 'Work');
+  await itemNamed(page, 'plan.txt').waitFor();
+  await page.keyboard.press('Control+V');
+  await itemNamed(page, 'not a.txts').waitFor();
+});
