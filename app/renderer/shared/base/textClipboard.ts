@@ -2,8 +2,13 @@
 let wishes = 0;
 const count = () => void (wishes += 1);
 for (const name of ['copy', 'cut']) {
-  // Where nothing is selected, the browser copies nothing.
-  window.addEventListener(name, () => String(getSelection()) && count(), { capture: true });
+  window.addEventListener(name, () => isTextSelected() && count(), { capture: true });
+}
+
+/** Else the browser copies nothing. What is selected in a field counts only while that has the keyboard. */
+function isTextSelected(): boolean {
+  const field = document.activeElement as Partial<HTMLInputElement> | null;
+  return !getSelection()?.isCollapsed || field?.selectionStart !== field?.selectionEnd;
 }
 
 export const textClipboard = {

@@ -54,6 +54,9 @@ export function inLine<Answer>(
   return request.finally(() => line.turn === turn && lines.delete(of));
 }
 
+/** Whether something that was asked for `of` has not ended yet. */
+export const isInLine = (of: string) => lines.has(of);
+
 /** Resolves once all that was asked for `of` until now has ended. */
 export async function lineEnd(of: string): Promise<void> {
   const passOn = async (isHeld: boolean) => {

@@ -280,7 +280,7 @@ it('mails the link with the password that is on its way, in the words of the use
     await flushPromises();
   }
   await dialog.get('[aria-label="收件人"]').setValue('a@b.org');
-  await press('添加访问密码', '发送');
+  await press('添加访问密码', '发送', '发送');
   expect(sent).toEqual(['add', expect.stringMatching(/http:\/\/link.*密码：\w{6}$/)]);
 
   await press('取消加密');

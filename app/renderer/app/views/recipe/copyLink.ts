@@ -1,7 +1,7 @@
 import { linkText, renewPassword } from '@features/share';
 import { textClipboard } from '@shared/base/textClipboard';
 import type { ShareLinkNode } from '@shared/model/shareLinkNode';
-import { inLine } from '@shared/requests/choose';
+import { inLine, isInLine } from '@shared/requests/choose';
 import { tellFailure, zvToast } from '@shared/ui';
 
 /** Copies what is passed on: the address, with the password that it needs, be it still on its way. */
@@ -12,9 +12,12 @@ export async function copyLink(link: ShareLinkNode): Promise<void> {
 }
 
 async function settledText(link: ShareLinkNode): Promise<string | undefined> {
+  const key = link.getShareKey();
+  // What comes of it may reach another node of the link: the list may be loaded anew meanwhile.
+  const isChanging = isInLine(key);
   try {
-    await inLine(link.getShareKey(), async (isHeld) => {
-      if (!isHeld) await renewPassword(link);
+    await inLine(key, async (isHeld) => {
+      if (isChanging || !isHeld) await renewPassword(link);
     });
   } catch (failure) {
     return void tellFailure(failure);

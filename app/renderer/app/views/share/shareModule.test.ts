@@ -95,7 +95,11 @@ it.each([
 ])('shows and copies the password that was still being sent when %s', async (_case, protect) => {
   const answers: (() => void)[] = [];
   const hold = () => new Promise<object>((resolve) => answers.push(() => resolve({})));
-  startTestWindow({ 'sdk.disk.addSharePassword': hold, 'sdk.disk.modifySharePassword': hold });
+  startTestWindow({
+    'sdk.disk.addSharePassword': hold,
+    'sdk.disk.modifySharePassword': hold,
+    'relq.invoke': async () => ({ pwd: shareNode.getSharePwd() }),
+  });
   store.registerModule('share', shareModule);
   store.registerModule('nav', { state: { curModAlias: 'share' } } as never);
   onTestFinished(() => store.unregisterModule('nav'));
