@@ -1,7 +1,8 @@
 import type { Page } from 'playwright-core';
 import { expect, it } from 'vitest';
 import { Faults } from '@service/faults';
-import { button, cloudTree, fillDrive, itemNamed, openDrive } from './harness';
+import { addTeam } from '@service/teams/testing';
+import { button, cloudTree, fillDrive, itemNamed, openDrive, switchTo } from './harness';
 
 const faults = new Faults();
 const openSmallDrive = () =>
@@ -52,6 +53,26 @@ it('lets a name be typed to its end, though the item or its folder has gone mean
   await keyboard.press('Enter');
   await itemNamed(page, 'b.txt').waitFor();
   expect(names()).toEqual(['b.txt']);
+});
+
+it('leaves a team’s open folder that is deleted', async () => {
+  const { page } = await openDrive({
+    intercept: faults.intercept,
+    fill({ service, user }) {
+      const team = addTeam(service, 'design', user);
+      team.addFolder('plans');
+      team.addFolder('archive');
+    },
+  });
+  await switchTo(page, 'design');
+  const letDelete = faults.hold('DiskDirFileBatchDelete');
+  await select(page, 'plans');
+  await page.keyboard.press('Delete');
+  await button(page.getByRole('dialog'), '确定').click();
+  await open(page, 'plans');
+  await page.getByText('暂无文件').waitFor();
+  letDelete();
+  await itemNamed(page, 'archive').waitFor();
 });
 
 it('goes on with a name after the menu of its field, and hears the keys for items afterwards', async () => {

@@ -9,13 +9,15 @@ export function noteFolder(root: FileNode, folder: FileNode): void {
   trees.get(root)!.set(folder.getId(), folder);
 }
 
+export function isInTree(root: FileNode, folder?: FileNode): boolean {
+  return folder === root || (folder !== undefined && isInTree(root, folder.getParent()));
+}
+
 /** What the window knows under the key: one of these folders, or an item of their lists. */
 export function findHeld(root: FileNode, key: string): FileNode | undefined {
   const folders = trees.get(root) ?? new Map<string, FileNode>();
-  const isInTree = (folder?: FileNode): boolean =>
-    folder === root || (folder !== undefined && isInTree(folder.getParent()));
   for (const folder of [folders.get(key), root, ...folders.values()]) {
-    const held = isInTree(folder) && folder!.getKid(key);
+    const held = isInTree(root, folder) && folder!.getKid(key);
     if (held) return held;
   }
   return undefined;

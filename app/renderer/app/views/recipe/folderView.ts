@@ -13,7 +13,7 @@ import { folderSource } from '@core/listing/folderSource';
 import { isShown } from '@core/place';
 import { store } from '@core/store';
 import type { FileLocation } from '@core/viewContracts';
-import { findHeld, followPath, newFolderIn, noteFolder } from './folderTree';
+import { findHeld, followPath, isInTree, newFolderIn, noteFolder } from './folderTree';
 import { afterNamingIn, leaveFolder } from './leaveFolder';
 import { orderOf, viewParts, type Context, type ViewOptions, type ViewState } from './viewParts';
 
@@ -224,9 +224,12 @@ export function folderView<Own extends object>(options: FolderViewOptions<Folder
           if (afterNamingIn(state.curNode!, removeThen)) return;
           showFolder(state, above);
         }
-        parts.mutations.remove(state, nodes);
-        for (const key of new Set(nodes.map((node) => node.getPdirKey()))) {
-          held(key)?.removeNodes(nodes);
+        const root = store.view(alias).rootFolder();
+        const folders = nodes.flatMap((node) => [node.getParent(), held(node.getPdirKey())]);
+        for (const folder of new Set(folders)) {
+          // Other views take them out of their own, be it a folder, a search or an activity.
+          const isOwn = root && folder instanceof FileNode && isInTree(root, folder);
+          if (isOwn) folder.removeNodes(nodes);
         }
       },
       /** Nothing is held or listed until the next `setRoot`. */

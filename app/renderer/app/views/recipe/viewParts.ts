@@ -95,12 +95,6 @@ export function viewParts<State extends ViewState>(
       menuItems,
     },
 
-    mutations: {
-      remove(_state: State, nodes: FileNode[]): void {
-        for (const [folder, children] of byParent(nodes)) folder.removeNodes(children);
-      },
-    },
-
     actions: {
       loadMoreFiles: ({ state }: Context<State>) => contents.listing(state).loadMore(),
       loadAll: ({ state }: Context<State>) => contents.listing(state).loadAll(),
@@ -168,16 +162,4 @@ function viewModeEntries(viewMode: string): MenuEntry[] {
     { name: '列表', selected: isList, method: 'listShow' },
     { name: '缩略图', selected: !isList, method: 'thumbShow' },
   ];
-}
-
-function byParent(nodes: readonly FileNode[]): Map<FileNode, FileNode[]> {
-  const folders = new Map<FileNode, FileNode[]>();
-  for (const node of nodes) {
-    const folder = node.getParent();
-    if (!folder) continue;
-    const children = folders.get(folder);
-    if (children) children.push(node);
-    else folders.set(folder, [node]);
-  }
-  return folders;
 }
