@@ -20,7 +20,8 @@ export function mailLink(
   link: string,
   settledLink: () => Promise<string | undefined>,
 ): Promise<End> {
-  const key = JSON.stringify([mail, link]);
+  // The link itself may have changed since the first press.
+  const key = JSON.stringify({ ...mail, content: mail.content.replace(link, '') });
   if (latest?.key === key) return latest.end;
   const own = (latest = { key, end: send(space, mail, link, settledLink) });
   void own.end.then(async (end) => {

@@ -293,6 +293,7 @@ it('mails the link with the password that is on its way, in the words of the use
   await dialog.get('textarea').setValue(`For you: ${dialog.get('a').text()}`);
   await dialog.get('[aria-label="访问密码"]').setValue('abc123');
   await press('发送');
+  await press('发送');
   expect(sent.slice(2)).toEqual(['abc123', 'For you: 链接：http://link 密码：abc123']);
 });
 
