@@ -17,8 +17,19 @@ const select = (page: Page, name: string) =>
 it('lets a name be typed to its end, though the item or its folder has gone meanwhile', async () => {
   const { page, service, user } = await openSmallDrive();
   const { keyboard } = page;
-  const field = page.getByLabel('重命名');
   const names = () => Object.keys(cloudTree(service, user.mainFolder)).sort();
+
+  /** The change ends after the first keys. */
+  async function rename(item: string, name: string, letChange: () => void, said: string) {
+    await select(page, item);
+    await keyboard.press('F2');
+    await keyboard.type(name.slice(0, 2));
+    letChange();
+    await page.getByText(said).waitFor();
+    await keyboard.type(name.slice(2));
+    expect(await page.getByLabel('重命名').inputValue()).toBe(`${name}.txt`);
+    await keyboard.press('Enter');
+  }
 
   const letMove = faults.hold('DiskDirFileBatchMove');
   await select(page, 'a.txt');
@@ -27,14 +38,7 @@ it('lets a name be typed to its end, though the item or its folder has gone mean
   await itemNamed(page, 'plan.txt').waitFor();
   await keyboard.press('Control+V');
   await keyboard.press('Backspace');
-  await select(page, 'a.txt');
-  await keyboard.press('F2');
-  await keyboard.type('ne');
-  letMove();
-  await page.getByText('移动成功').waitFor();
-  await keyboard.type('w');
-  expect(await field.inputValue()).toBe('new.txt');
-  await keyboard.press('Enter');
+  await rename('a.txt', 'new', letMove, '移动成功');
   await itemNamed(page, 'new.txt').waitFor({ state: 'detached' });
   await expect.poll(names).toEqual(['Work', 'Work/new.txt', 'Work/plan.txt', 'b.txt']);
 
@@ -43,14 +47,7 @@ it('lets a name be typed to its end, though the item or its folder has gone mean
   await keyboard.press('Delete');
   await button(page.getByRole('dialog'), '确定').click();
   await open(page, 'Work');
-  await select(page, 'plan.txt');
-  await keyboard.press('F2');
-  await keyboard.type('ne');
-  letDelete();
-  await page.getByText('删除成功').waitFor();
-  await keyboard.type('xt');
-  expect(await field.inputValue()).toBe('next.txt');
-  await keyboard.press('Enter');
+  await rename('plan.txt', 'next', letDelete, '删除成功');
   await itemNamed(page, 'b.txt').waitFor();
   expect(names()).toEqual(['b.txt']);
 });

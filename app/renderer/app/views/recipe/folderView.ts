@@ -225,7 +225,8 @@ export function folderView<Own extends object>(options: FolderViewOptions<Folder
           showFolder(state, above);
         }
         const root = store.view(alias).rootFolder();
-        const folders = nodes.flatMap((node) => [node.getParent(), held(node.getPdirKey())]);
+        const keys = new Set(nodes.map((node) => node.getPdirKey()));
+        const folders = [...nodes.map((node) => node.getParent()), ...[...keys].map(held)];
         for (const folder of new Set(folders)) {
           // Other views take them out of their own, be it a folder, a search or an activity.
           const isOwn = root && folder instanceof FileNode && isInTree(root, folder);
