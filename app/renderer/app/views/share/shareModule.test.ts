@@ -1,5 +1,5 @@
 // @vitest-environment happy-dom
-import { flushPromises } from '@vue/test-utils';
+import { flushPromises, mount } from '@vue/test-utils';
 import { afterEach, expect, it, onTestFinished } from 'vitest';
 import { store } from '@core/store';
 import { startTestWindow } from '@core/testWindow';
@@ -11,6 +11,7 @@ import { choicesUnderWay } from '@shared/requests/choose';
 import { copyLink } from '../recipe';
 import { runLinkEntry } from './shareMenus';
 import { shareModule } from './shareModule';
+import ZvSharePwdDialog from './ZvSharePwdDialog.vue';
 
 afterEach(() => store.unregisterModule('share'));
 
@@ -123,4 +124,24 @@ it.each([
   expect(listedAnew.isSecret()).toBe(true);
   expect(copied).toEqual([expect.stringContaining(shareNode.getSharePwd())]);
   document.querySelector<HTMLElement>('[aria-label=关闭弹窗]')!.click();
+});
+
+it('leaves the dialog open for a password that is typed while the one before is removed', async () => {
+  let answer = () => {};
+  const hold = () => new Promise<object>((resolve) => (answer = () => resolve({})));
+  startTestWindow({ 'sdk.disk.deleteSharePassword': hold });
+  store.registerModule('share', shareModule);
+  const shareNode = new ShareLinkNode({ share_key: 'typed', share_pwd: 'before', type: 0 });
+  const dialog = mount(ZvSharePwdDialog, { props: { shareNode } });
+  const remove = async (typed?: string) => {
+    await dialog.get('.zv-dialog-link').trigger('click');
+    await flushPromises();
+    if (typed) await dialog.get('input').setValue(typed);
+    answer();
+    await flushPromises();
+  };
+  await remove('abc123');
+  expect(dialog.emitted('close')).toBeUndefined();
+  await remove();
+  expect(dialog.emitted('close')).toHaveLength(1);
 });
