@@ -48,6 +48,9 @@ it('brings an item into view whose name is to be typed', async () => {
   await button(page, '更多').click();
   await page.getByRole('menuitem', { name: '重命名' }).click();
   await expect.poll(() => isInSight('重命名')).toBe(true);
+  await page.getByRole('textbox', { name: '重命名' }).hover();
+  await page.mouse.wheel(0, 400);
+  await expect.poll(() => isInSight('重命名')).toBe(false);
   await page.keyboard.press('Escape');
 
   await scrollToEnd();

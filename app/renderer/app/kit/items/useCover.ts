@@ -17,9 +17,13 @@ export function useCover(place: Ref<HTMLElement | null>, cover: Ref<HTMLElement 
     frame = requestAnimationFrame(follow);
   }
 
+  /** The browser hands the wheel to what holds an element, not to what lies below it. */
+  const scrollList = ({ deltaY }: WheelEvent) => list?.scrollBy({ top: deltaY });
+
   onMounted(() => {
     list = place.value ? findScrollArea(place.value) : undefined;
     place.value?.closest('[role="option"]')?.scrollIntoView({ block: 'nearest' });
+    cover.value?.addEventListener('wheel', scrollList, { passive: true });
     follow();
   });
   onBeforeUnmount(() => cancelAnimationFrame(frame));
