@@ -83,9 +83,13 @@ export function checkDepth({ store }: Actor, parent: Folder, levels: number): vo
 
 /** Refuses a folder that can't go into the target: a top folder, one above it, or one too high. */
 export function checkPlace(actor: Actor, folder: Folder, target: Folder): void {
-  const { folders } = actor.store;
   if (folder.parent === null) throw new Refusal(resultCodes.topFolder);
-  const isAbove = folders.path(target).some(({ id }) => id === folder.id);
+  checkIsOutside(actor, folder, target);
+  checkDepth(actor, target, actor.store.folders.height(folder.id));
+}
+
+/** Refuses a target that is the folder itself or lies in it. */
+export function checkIsOutside({ store }: Actor, folder: Folder, target: Folder): void {
+  const isAbove = store.folders.path(target).some(({ id }) => id === folder.id);
   if (isAbove) throw new Refusal(resultCodes.folderIntoItself);
-  checkDepth(actor, target, folders.height(folder.id));
 }

@@ -1,6 +1,7 @@
 import { resultCodes, type TeamDirBasicInfo, type TeamDirUser } from '@protocol';
 import { requireFolder } from '../commands/access';
 import type { CommandContext, Commands } from '../commands/command';
+import { checkIsOutside } from '../commands/folders';
 import { mapInSteps } from '../commands/inSteps';
 import { Refusal } from '../refusal';
 import type { Folder } from '../store/folders';
@@ -156,6 +157,7 @@ function sightChange(context: CommandContext, key: string, targetKey: string): T
   const folder = store.folders.byKey(key);
   if (folder?.space !== target.space) throw new Refusal(resultCodes.folderGone);
   rights.check(caller, 'read', folder, resultCodes.folderGone);
+  checkIsOutside(context, folder, target);
   const { gaining, losing } = store.teamPassages.sightChange(caller.uin, folder, target);
   const brief = ({ uin, name }: TeamMember) => ({ uin, nickname: name });
   return {

@@ -193,6 +193,10 @@ it('tells before a move who would come to see a folder, and who no longer', asyn
   expect(await change(deleted, team.top)).toEqual(['', 'member']);
   const asked = { dir_key_list: [closed], dst_pdir_key: shared };
   await expect(member.command('ZyvoTeamDirBasicInfoBatchGet', asked)).rejects.toBeDefined();
+  for (const target of [shared, plain])
+    await expect(change(shared, target)).rejects.toMatchObject({
+      ret: resultCodes.folderIntoItself,
+    });
 });
 
 it('leaves closed folders out of paths, packages and copies', async () => {
