@@ -191,7 +191,7 @@ it('makes a folder of the safebox while its items are moved', async () => {
 it('sends no folder into itself', async () => {
   const done = vi.fn();
   await operator.copyTo([folder('top')], folder('to'), { ...placeIn(), done });
-  expect(told).toEqual(['目标文件夹是源文件夹的子文件夹']);
+  expect(told).toEqual(['disk/refresh undefined', '目标文件夹是源文件夹的子文件夹']);
   expect([done.mock.calls.length, zvProgress.isProgressing()]).toEqual([0, false]);
 });
 

@@ -1,6 +1,6 @@
 // @vitest-environment happy-dom
 import { expect, it, vi } from 'vitest';
-import type { TeamDirBasicInfo } from '@protocol';
+import { resultCodes, type TeamDirBasicInfo } from '@protocol';
 import { startTestWindow } from '@core/testWindow';
 import { FileNode } from '@shared/model/fileNode';
 import { teamSpace } from '@shared/spaces';
@@ -40,6 +40,14 @@ it.each<[string, TeamDirBasicInfo[], boolean, string | undefined]>([
   const passage = { nodes, target: target!, verb: '移动', isDropped };
   expect(await agreesToSight(teamSpace(8), passage)).toBe(desc === undefined);
   expect(asked).toEqual(desc === undefined ? [] : [desc]);
+});
+
+it('leaves it to the move to refuse a folder that would go into itself', async () => {
+  const refusal = { ret: resultCodes.folderIntoItself };
+  startTestWindow({ 'relq.invoke': () => Promise.reject(refusal) });
+  const [target, moved] = ['inner', 'outer'].map((dir_key) => new FileNode({ dir_key }));
+  const passage = { nodes: [moved!], target: target!, verb: '移动' };
+  expect(await agreesToSight(teamSpace(8), passage)).toBe(true);
 });
 
 it.each([

@@ -1,9 +1,11 @@
-import type { TeamDirBasicInfo } from '@protocol';
+import type { SdkError } from '@bridge';
+import { resultCodes, type TeamDirBasicInfo } from '@protocol';
 import { shownName } from '@shared/base/shownName';
 import type { FileNode } from '@shared/model/fileNode';
 import { namespace as teamServices } from '@shared/requests/teamServices';
 import type { Space } from '@shared/spaces';
 import { tellFailure, zvConfirm } from '@shared/ui';
+import { refreshIfOutdated } from '../refreshView';
 
 const NAMED = 3;
 
@@ -14,6 +16,8 @@ interface Passage {
   verb: string;
   /** A slip of the hand does that, too. */
   isDropped?: boolean;
+  /** The view that shows the items. */
+  mod?: string;
 }
 
 /**
@@ -21,7 +25,7 @@ interface Passage {
  * folders is dropped into another. Answers whether to go on.
  */
 export async function agreesToSight(space: Space, passage: Passage): Promise<boolean> {
-  const { nodes, target, verb, isDropped } = passage;
+  const { nodes, target, verb, isDropped, mod } = passage;
   const teamUin = space.downloadContext.team_uin;
   const folders = nodes.filter((node) => node.isDir());
   if (!teamUin || folders.length === 0) return true;
@@ -46,7 +50,10 @@ export async function agreesToSight(space: Space, passage: Passage): Promise<boo
       }),
     );
   } catch (error) {
+    // The move's own check says so, in its own words.
+    if ((error as SdkError).ret === resultCodes.folderIntoItself) return true;
     tellFailure(error);
+    refreshIfOutdated(error, mod);
     return false;
   }
 }

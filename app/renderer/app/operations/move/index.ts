@@ -3,7 +3,7 @@ import { namespace } from '@shared/base/console';
 import type { FileNode } from '@shared/model/fileNode';
 import { driveSpace, placeOf, type Space } from '@shared/spaces';
 import { callerSpace, listOf, type Nodes, type OperatorOptions } from '../operatorOptions';
-import { refreshIfOutdated } from '../refreshView';
+import { refreshIfOutdated, refreshView } from '../refreshView';
 import { runBatch, type BatchTexts } from '../runBatch';
 import { whereverTheyLie } from '../whereverTheyLie';
 import { agreesToSight } from './agreeToSight';
@@ -38,7 +38,7 @@ export async function moveTo(
   const send = (to === from ? from.move : from.moveOut)?.bind(from);
   if (!send) return;
   const { isDropped, mod } = options;
-  if (!(await agreesToSight(from, { nodes, target, verb: '移动', isDropped }))) return;
+  if (!(await agreesToSight(from, { nodes, target, verb: '移动', isDropped, mod }))) return;
   const { error, isRefused } = await runBatch({
     name: 'move',
     texts: textsOf('移动'),
@@ -108,7 +108,10 @@ async function checkTarget(
     const path = (await space.path?.(target.getId())) ?? [];
     const above = new Set(path.map(({ dir_key }) => dir_key?.toLowerCase()));
     const isInside = nodes.some((node) => node.isDir() && above.has(node.getId().toLowerCase()));
-    return isInside ? '目标文件夹是源文件夹的子文件夹' : undefined;
+    if (!isInside) return undefined;
+    // Somebody may have moved it there: the list still shows both side by side.
+    refreshView(mod);
+    return '目标文件夹是源文件夹的子文件夹';
   } catch (error) {
     logger.error('no path to the target', error);
     refreshIfOutdated(error, mod);

@@ -16,7 +16,8 @@ export async function restore(items: Nodes, options: OperatorOptions): Promise<v
     action: '还原到',
   });
   if (!target) return;
-  if (!(await agreesToSight(space, { nodes: fileNodes, target, verb: '还原' }))) return;
+  const passage = { nodes: fileNodes, target, verb: '还原', mod: options.mod };
+  if (!(await agreesToSight(space, passage))) return;
 
   const service = diskServices.ofTeam(space.downloadContext.team_uin!);
   const destination = {
