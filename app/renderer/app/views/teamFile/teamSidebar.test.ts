@@ -107,6 +107,26 @@ it('lists anew after a refusal once the other choices have been sent', async () 
   expect(dialog.findAll('li')).toHaveLength(1);
 });
 
+it('keeps everybody in their place when levels are chosen one after the other', async () => {
+  const users = [2, 3].map((uin) => ({ member_uin: uin, record_name: `${uin}`, auth_level: 60 }));
+  const team = {
+    operateTeamDirUser: async () => ({}),
+    fetchTeamDirUserList: async () => ({ dir_user_info_list: users }),
+  };
+  startTestWindow({ 'sdk.inSpace': () => ({ team }) });
+  vi.spyOn(zvContextmenu, 'show').mockImplementation(({ itemClick }) =>
+    itemClick!('', { name: '', payload: 40 }),
+  );
+  const dirNode = new FileNode({ dir_key: 'photos', dir_name: '照片' });
+  dirNode.setParent(new TeamNode({ team_uin: 1, dir_key: 'top' }));
+  const dialog = mount(TeamDirAuthDialog, { props: { dirNode }, global: { plugins: [store] } });
+  await flushPromises();
+  const levels = () => dialog.findAll('.dir-auth-level').map((button) => button.text());
+  await dialog.get('.dir-auth-level').trigger('click');
+  await flushPromises();
+  expect(levels()).toEqual(['可编辑', '可查看']);
+});
+
 it('shows a level that was still being sent when the dialog was closed and opened again', async () => {
   const user = { member_uin: 2, record_name: '周明', auth_level: 60 };
   let answer = () => {};
