@@ -24,7 +24,7 @@ export { default as FolderViewPage } from './FolderViewPage.vue';
 export { useItemView } from './itemView';
 export { default as ItemViewPage } from './ItemViewPage.vue';
 export { useComeBack } from './comeBack';
-export { leaveFolder } from './leaveFolder';
+export { afterNamingIn, leaveFolder } from './leaveFolder';
 export { linkView } from './linkView';
 export { default as LinkViewPage } from './LinkViewPage.vue';
 export { libraryMenuItems, libraryToolbarItems } from './libraryMenus';

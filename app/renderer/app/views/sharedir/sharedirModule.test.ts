@@ -89,6 +89,18 @@ it('leaves a group that has been disbanded meanwhile, and no other', async () =>
   expect(told.mock.calls).toEqual([[expect.objectContaining({ actionText: '知道了' })]]);
 });
 
+it('leaves a disbanded group only when the name is typed that is being changed in it', async () => {
+  vi.spyOn(zvToast, 'warn').mockImplementation(() => {});
+  await open('work');
+  const [item] = state().curNode.getKidNodes();
+  item!.setRenaming(true);
+  groups.pop();
+  await store.dispatch('sharedir/loadShareDirList');
+  expect(state().curNode.getId()).toBe('work');
+  item!.setRenaming(false);
+  await vi.waitFor(() => expect(store.getters['sharedir/inRootNode']).toBe(true));
+});
+
 it('says nothing of others to who leaves a group and comes back before the answer', async () => {
   const told = vi.spyOn(zvToast, 'warn').mockReset();
   const done = vi.spyOn(zvToast, 'ok').mockImplementation(() => {});

@@ -16,7 +16,14 @@ import { FileNode } from '@shared/model/fileNode';
 import { groupOf, type ShareDirNode } from '@shared/model/shareDirNode';
 import { groupSpace } from '@shared/spaces';
 import { tellFailure, UNTIL_READ, zvToast, type MenuEntry, type Position } from '@shared/ui';
-import { folderView, leaveFolder, onlyShown, showAreaMenu, type FolderViewState } from '../recipe';
+import {
+  afterNamingIn,
+  folderView,
+  leaveFolder,
+  onlyShown,
+  showAreaMenu,
+  type FolderViewState,
+} from '../recipe';
 import { askToPart, isBeingLeft } from './parting';
 
 declare module '@core/store' {
@@ -180,9 +187,13 @@ async function loadShareDirList({ state }: Context, isAsked = true): Promise<voi
 }
 
 /** Others have disbanded the open group, or put the user out of it. */
-async function leaveLostGroup({ state }: Context): Promise<void> {
+async function leaveLostGroup(context: Context): Promise<void> {
+  const { state } = context;
   const group = state.curShareDirNode;
-  if (!group) return;
+  const leave = () => {
+    if (state.curShareDirNode === group) void leaveLostGroup(context);
+  };
+  if (!group || afterNamingIn(state.curNode, leave)) return;
   const message = `共享组“${shownName(group.getName())}”已解散，或你已不是其成员`;
   if (!isBeingLeft(group)) zvToast.warn({ message, ...UNTIL_READ });
   await returnRoot({ state });
