@@ -50,7 +50,7 @@ export async function agreesToSight(space: Space, passage: Passage): Promise<boo
       }),
     );
   } catch (error) {
-    // The move's own check says so, in its own words.
+    // The move itself refuses that, in its own words.
     if ((error as SdkError).ret === resultCodes.folderIntoItself) return true;
     tellFailure(error);
     refreshIfOutdated(error, mod);

@@ -107,13 +107,19 @@ it('lists anew after a refusal once the other choices have been sent', async () 
   expect(dialog.findAll('li')).toHaveLength(1);
 });
 
-it('keeps everybody in their place when levels are chosen one after the other', async () => {
-  const users = [2, 3].map((uin) => ({ member_uin: uin, record_name: `${uin}`, auth_level: 60 }));
-  const team = {
-    operateTeamDirUser: async () => ({}),
-    fetchTeamDirUserList: async () => ({ dir_user_info_list: users }),
-  };
+it('keeps everybody in their place when levels are chosen one after the other, also after a refusal', async () => {
+  const users = [2, 3, 4].map((uin) => ({
+    member_uin: uin,
+    record_name: `${uin}`,
+    auth_level: 60,
+  }));
+  const operateTeamDirUser = vi.fn(async () => Object.assign(users[0]!, { auth_level: 40 }));
+  const fetchTeamDirUserList = vi.fn(async () => ({
+    dir_user_info_list: users.map((user) => ({ ...user })),
+  }));
+  const team = { operateTeamDirUser, fetchTeamDirUserList };
   startTestWindow({ 'sdk.inSpace': () => ({ team }) });
+  vi.spyOn(zvToast, 'error').mockImplementation(() => {});
   vi.spyOn(zvContextmenu, 'show').mockImplementation(({ itemClick }) =>
     itemClick!('', { name: '', payload: 40 }),
   );
@@ -121,10 +127,15 @@ it('keeps everybody in their place when levels are chosen one after the other', 
   dirNode.setParent(new TeamNode({ team_uin: 1, dir_key: 'top' }));
   const dialog = mount(TeamDirAuthDialog, { props: { dirNode }, global: { plugins: [store] } });
   await flushPromises();
-  const levels = () => dialog.findAll('.dir-auth-level').map((button) => button.text());
-  await dialog.get('.dir-auth-level').trigger('click');
-  await flushPromises();
-  expect(levels()).toEqual(['可编辑', '可查看']);
+  const choose = async (place: number) => {
+    await dialog.findAll('.dir-auth-level')[place]!.trigger('click');
+    await flushPromises();
+    return dialog.findAll('.dir-auth-level').map((button) => button.text());
+  };
+  expect(await choose(0)).toEqual(['可编辑', '可查看', '可查看']);
+  operateTeamDirUser.mockRejectedValueOnce({ ret: 1, msg: '该用户不是团队的成员' });
+  expect(await choose(1)).toEqual(['可编辑', '可查看', '可查看']);
+  expect(fetchTeamDirUserList).toHaveBeenCalledTimes(2);
 });
 
 it('shows a level that was still being sent when the dialog was closed and opened again', async () => {
