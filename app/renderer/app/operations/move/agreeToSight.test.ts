@@ -42,12 +42,12 @@ it.each<[string, TeamDirBasicInfo[], boolean, string | undefined]>([
   expect(asked).toEqual(desc === undefined ? [] : [desc]);
 });
 
-it('leaves it to the move to refuse a folder that would go into itself', async () => {
+it('moves nothing when nobody can say who would see it', async () => {
   const refusal = { ret: resultCodes.folderIntoItself };
   startTestWindow({ 'relq.invoke': () => Promise.reject(refusal) });
   const [target, moved] = ['inner', 'outer'].map((dir_key) => new FileNode({ dir_key }));
   const passage = { nodes: [moved!], target: target!, verb: '移动' };
-  expect(await agreesToSight(teamSpace(8), passage)).toBe(true);
+  expect(await agreesToSight(teamSpace(8), passage)).toBe(false);
 });
 
 it.each([

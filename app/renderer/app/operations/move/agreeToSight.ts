@@ -1,5 +1,4 @@
-import type { SdkError } from '@bridge';
-import { resultCodes, type TeamDirBasicInfo } from '@protocol';
+import type { TeamDirBasicInfo } from '@protocol';
 import { shownName } from '@shared/base/shownName';
 import type { FileNode } from '@shared/model/fileNode';
 import { namespace as teamServices } from '@shared/requests/teamServices';
@@ -50,8 +49,6 @@ export async function agreesToSight(space: Space, passage: Passage): Promise<boo
       }),
     );
   } catch (error) {
-    // The move itself refuses that, in its own words.
-    if ((error as SdkError).ret === resultCodes.folderIntoItself) return true;
     tellFailure(error);
     refreshIfOutdated(error, mod);
     return false;
