@@ -14,12 +14,15 @@ export class Markup {
 
 /** A template whose values come out as text, never as markup. */
 export function html(parts: TemplateStringsArray, ...values: (string | Markup)[]): Markup {
-  const text = values.map((value) => (value instanceof Markup ? value.text : escape(value)));
-  return new Markup(parts.map((part, index) => part + (text[index] ?? '')).join(''));
+  let text = parts[0]!;
+  for (const [index, value] of values.entries()) {
+    text += (value instanceof Markup ? value.text : escape(value)) + parts[index + 1]!;
+  }
+  return new Markup(text);
 }
 
 export function join(parts: Markup[]): Markup {
-  return new Markup(parts.map((part) => part.text).join(''));
+  return new Markup(parts.reduce((text, part) => text + part.text, ''));
 }
 
 /** Safe markup of any length, which is never in the memory as a whole. */
