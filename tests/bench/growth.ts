@@ -7,7 +7,7 @@ import { setTimeout as delay } from 'node:timers/promises';
 import { fileURLToPath } from 'node:url';
 import Sqlite from 'better-sqlite3';
 import { commandNumbers, encodeRequest } from '@protocol';
-import { browserCookie, openSession, post, type TestUser } from '../../service/testing';
+import { browserCookie, openSession, type TestUser } from '../../service/testing';
 import { COMMON, fillDrive, RARE } from './growth/fillDrive';
 import type { Figure } from './index';
 import { longestWait } from './transfer/longestWait';
@@ -82,16 +82,20 @@ async function measureDrive(files: number): Promise<{ costs: Costs; waits: Costs
     await measureLibraries({ address, user, costs });
 
     const headers = { cookie: await browserCookie({ address } as never, user) };
-    // Its answer is too long to be read in the process that measures.
     const allPictures = `${address}/command/${commandNumbers.LibNewPageListGet}`;
-    const request = encodeRequest('LibNewPageListGet', { lib_id: libraries.图片 });
+    const asked = {
+      method: 'POST',
+      body: Buffer.from(encodeRequest('LibNewPageListGet', { lib_id: libraries.图片 })),
+      headers: { authorization: user.authorization },
+    };
     const works: Record<string, () => Promise<unknown>> = {
       nothing: () => delay(3000),
       'the clean-up page': async () =>
         (await fetch(`${address}/disk/cleardir`, { headers })).text(),
       searches: () => Promise.all([0, 8, 9, 10].map((type) => search(COMMON, type))),
-      'listing all pictures': () =>
-        post(allPictures, request, { authorization: user.authorization }),
+      // To put its parts together would hold up the process that measures.
+      'listing all pictures': async () =>
+        (await fetch(allPictures, asked)).body!.pipeTo(new WritableStream()),
     };
     for (const [name, work] of Object.entries(works))
       waits[name] = await longestWait(other, work());
