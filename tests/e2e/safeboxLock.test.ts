@@ -102,6 +102,10 @@ it('locks while its window is put away, and asks whoever comes back who they are
   await page.getByLabel('新密码').fill('stolen');
   await page.getByLabel('再次输入').fill('stolen');
 
+  // The clock fails for a page that comes up while it is installed, and the browser prepares one for the next window.
+  const pages = () => page.context().pages();
+  await expect.poll(() => pages().length).toBe(2);
+  await Promise.all(pages().map((each) => each.waitForLoadState()));
   await page.clock.install();
   await page.evaluate(() => window.ZyvoJSBridge.close());
   await page.clock.fastForward('05:01');
