@@ -196,7 +196,7 @@ it('ends with the same lists in two windows that have made the same changes', as
   });
   const other = await drive.start({ dataFolder: `${drive.dataFolder}/other` });
   const windows = [drive.page, await other.window('app')];
-  const both = (act: (page: Page) => Promise<unknown>) => Promise.all(windows.map(act));
+  const both = <Result>(act: (page: Page) => Promise<Result>) => Promise.all(windows.map(act));
   const views = ['全部', '文档', '图片', '最近', '回收站'];
   const visit = (page: Page, view: string) => goTo(page, view);
   for (const view of views) await both((page) => visit(page, view));
@@ -229,6 +229,9 @@ it('ends with the same lists in two windows that have made the same changes', as
     });
   }
   await both((page) => visit(page, '最近'));
-  const [first, second] = windows as [Page, Page];
-  await expect.poll(() => namesIn(first)).toEqual(await namesIn(second));
+  const showTheSame = async () => {
+    const [first, second] = (await both(namesIn)).map(String);
+    return first !== '' && first === second;
+  };
+  await expect.poll(showTheSame).toBe(true);
 });
