@@ -10,6 +10,15 @@ import TeamDirAuthDialog from './TeamDirAuthDialog.vue';
 import { teamFileModule } from './teamFileModule';
 import ZvTeamFileSidebar from './ZvTeamFileSidebar.vue';
 
+/** The dialog with everybody's level on a folder of the team. */
+async function openLevels(dir_key: string) {
+  const dirNode = new FileNode({ dir_key, dir_name: dir_key });
+  dirNode.setParent(new TeamNode({ team_uin: 1, dir_key: 'top' }));
+  const dialog = mount(TeamDirAuthDialog, { props: { dirNode }, global: { plugins: [store] } });
+  await flushPromises();
+  return dialog;
+}
+
 it('asks again for what has not come about a folder', async () => {
   const lost = { ret: -1, msg: '网络连接失败' };
   const lostOnce = (answer: object) =>
@@ -62,10 +71,7 @@ it.each(['[title=取消权限]', '.dir-auth-level'])(
     vi.spyOn(zvContextmenu, 'show').mockImplementation(({ itemClick }) =>
       itemClick!('', { name: '', payload: 50 }),
     );
-    const dirNode = new FileNode({ dir_key: 'plans', dir_name: '计划' });
-    dirNode.setParent(new TeamNode({ team_uin: 1, dir_key: 'top' }));
-    const dialog = mount(TeamDirAuthDialog, { props: { dirNode }, global: { plugins: [store] } });
-    await flushPromises();
+    const dialog = await openLevels('plans');
     await dialog.get(button).trigger('click');
     await flushPromises();
     expect(dialog.findAll('li')).toHaveLength(0);
@@ -92,10 +98,7 @@ it('lists anew after a refusal once the other choices have been sent', async () 
   vi.spyOn(zvContextmenu, 'show').mockImplementation(({ itemClick }) =>
     itemClick!('', { name: '', payload: 50 }),
   );
-  const dirNode = new FileNode({ dir_key: 'reports', dir_name: '报告' });
-  dirNode.setParent(new TeamNode({ team_uin: 1, dir_key: 'top' }));
-  const dialog = mount(TeamDirAuthDialog, { props: { dirNode }, global: { plugins: [store] } });
-  await flushPromises();
+  const dialog = await openLevels('reports');
   const [first, second] = dialog.findAll('.dir-auth-level');
   await first!.trigger('click');
   await second!.trigger('click');
@@ -123,10 +126,7 @@ it('keeps everybody in their place when levels are chosen one after the other, a
   vi.spyOn(zvContextmenu, 'show').mockImplementation(({ itemClick }) =>
     itemClick!('', { name: '', payload: 40 }),
   );
-  const dirNode = new FileNode({ dir_key: 'photos', dir_name: '照片' });
-  dirNode.setParent(new TeamNode({ team_uin: 1, dir_key: 'top' }));
-  const dialog = mount(TeamDirAuthDialog, { props: { dirNode }, global: { plugins: [store] } });
-  await flushPromises();
+  const dialog = await openLevels('photos');
   const choose = async (place: number) => {
     await dialog.findAll('.dir-auth-level')[place]!.trigger('click');
     await flushPromises();
@@ -152,17 +152,10 @@ it('shows a level that was still being sent when the dialog was closed and opene
   vi.spyOn(zvContextmenu, 'show').mockImplementation(({ itemClick }) =>
     itemClick!('', { name: '', payload: 40 }),
   );
-  const dirNode = new FileNode({ dir_key: 'notes', dir_name: '笔记' });
-  dirNode.setParent(new TeamNode({ team_uin: 1, dir_key: 'top' }));
-  const open = async () => {
-    const dialog = mount(TeamDirAuthDialog, { props: { dirNode }, global: { plugins: [store] } });
-    await flushPromises();
-    return dialog;
-  };
-  const first = await open();
+  const first = await openLevels('notes');
   await first.get('.dir-auth-level').trigger('click');
   first.unmount();
-  const second = await open();
+  const second = await openLevels('notes');
   answer();
   await flushPromises();
   expect(second.get('.dir-auth-level').text()).toBe('可编辑');
@@ -182,10 +175,7 @@ it('lets nobody in again whose levels were still being sent when they were taken
   });
   vi.spyOn(zvConfirm, 'alert').mockImplementation(({ ok }) => void ok?.());
   const show = vi.spyOn(zvContextmenu, 'show').mockImplementation(() => {});
-  const dirNode = new FileNode({ dir_key: 'drafts', dir_name: '草稿' });
-  dirNode.setParent(new TeamNode({ team_uin: 1, dir_key: 'top' }));
-  const dialog = mount(TeamDirAuthDialog, { props: { dirNode }, global: { plugins: [store] } });
-  await flushPromises();
+  const dialog = await openLevels('drafts');
   for (const payload of [50, 40]) {
     await dialog.get('.dir-auth-level').trigger('click');
     show.mock.lastCall![0].itemClick!('', { name: '', payload });
