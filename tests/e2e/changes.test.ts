@@ -205,6 +205,8 @@ it('ends with the same lists in two windows that have made the same changes', as
   // What one has changed may be gone from the other's list before somebody has taken hold of it there.
   await both((page) => askToRemove(page, 'gone.txt'));
   await both(confirm);
+  // The rows below it move up, and a click at that moment would take another one.
+  await both((page) => itemNamed(page, 'gone.txt').waitFor({ state: 'detached' }));
   await both((page) => itemNamed(page, 'old.txt').click(beside));
   await both((page) => rename(page, 'new.txt'));
   await both((page) => visit(page, '图片'));
