@@ -5,4 +5,5 @@
  */
 export { catchUp, learnMark } from './catchUp';
 export { Listing, type ListingSource } from './listing';
+export { handMoves } from './movingHand';
 export { pageLength, type ListingPage, type PagePlace } from './pageChain';

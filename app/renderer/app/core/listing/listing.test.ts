@@ -5,10 +5,11 @@ import { ItemCollection } from '@shared/model/itemCollection';
 import { NoteNode } from '@shared/model/noteNode';
 import { asked as send, asWish, showAsked } from '@shared/requests/asked';
 import { Listing, type ListingSource } from './listing';
+import { handMoves } from './movingHand';
 import type { ListingPage } from './pageChain';
 
 /** A service whose answers come when the test says so. */
-function fixture() {
+function fixture(patience = 50) {
   const asked: {
     start: number;
     receive(page: ListingPage<FileNode>): void;
@@ -30,7 +31,7 @@ function fixture() {
     }),
     failed,
   };
-  const listing = new Listing(source, 50);
+  const listing = new Listing(source, patience);
   const folder = node('folder/');
   return { asked, listing, folder, failed, shown: () => shown(folder) };
 }
@@ -316,6 +317,37 @@ describe('Listing', () => {
     void listing.retry();
     asked[1]!.fail({ ret: 7, msg: 'no' });
     expect(failed).toHaveBeenCalledOnce();
+  });
+
+  it('moves nothing by itself from under a hand, but not for ever', () => {
+    vi.useFakeTimers();
+    onTestFinished(() => void vi.useRealTimers());
+    const { asked, listing, folder, shown } = fixture(60_000);
+    const moveFor = (time: number) => {
+      for (let passed = 0; passed < time; passed += 100) {
+        handMoves();
+        vi.advanceTimersByTime(100);
+      }
+    };
+    void listing.load(folder);
+    asked[0]!.answer('a b', true);
+    moveFor(100);
+    void listing.load(folder, false);
+    asked[1]!.answer('new a b', true);
+    folder.removeNode(node('a'));
+    moveFor(1000);
+    expect(shown()).toBe('b');
+    vi.advanceTimersByTime(300);
+    expect(shown()).toBe('new b');
+    void listing.load(folder, false);
+    asked[2]!.answer('newer b', true);
+    moveFor(2000);
+    expect(shown()).toBe('newer b');
+    // The user has asked for this one.
+    moveFor(100);
+    void listing.load(folder);
+    asked[3]!.answer('b', true);
+    expect(shown()).toBe('b');
   });
 
   it('lets scrolling ask for a failed page only after a pause, and tells the failure once', () => {

@@ -3,6 +3,7 @@ import type { SdkError, SdkReadbale } from '@bridge';
 import { resultCodes } from '@protocol/resultCodes';
 import type { ItemHolder, ListItem } from '@shared/model/listItem';
 import { unasked } from '@shared/requests/asked';
+import { whenHandRests } from './movingHand';
 import { PageChain, type ListingPage, type Page, type PagePlace } from './pageChain';
 import { ShownItems } from './shownItems';
 
@@ -23,6 +24,7 @@ export interface ListingSource<Item, Holder> {
  * - What was added, renamed or removed here is not undone by an answer that was on its way.
  * - An item stays as it is while its name is being typed, whatever has become of it elsewhere.
  * - A list that is listed anew changes only once as much has come, without a gap, as the user had.
+ * - What nobody has asked for moves no item from under the hand that goes for it.
  * - A failure is told once, and scrolling asks again only after a pause.
  *
  * Its own promises settle with the first answer, with the failure, or when the wish is replaced.
@@ -69,7 +71,8 @@ export class Listing<Item extends ListItem, Holder extends ItemHolder<Item>> {
     // What has come meanwhile must not push the last ones out of a list that was whole.
     const goal = holder.getKidNodes().length * (holder.isLoadDone() ? 2 : 1);
     this.beganAt = performance.now();
-    const fresh = { arrived: [], unwished: 0, pausedUntil: 0, hasTold: !isAsked };
+    const heldUntil = isAsked ? 0 : this.beganAt + LONGEST_HOLD;
+    const fresh = { arrived: [], unwished: 0, pausedUntil: 0, heldUntil, hasTold: !isAsked };
     this.run = { holder, chain, shown, goal, isAnew: goal > 0, ...fresh };
     return this.ask(this.run);
   }
@@ -164,7 +167,8 @@ export class Listing<Item extends ListItem, Holder extends ItemHolder<Item>> {
       const receive = (answer: ListingPage<Item>) => {
         // The list that is held is newer, and would lose what has come since, with its selection.
         early = answer.isEarly && run.isAnew ? answer : undefined;
-        if (!early) guarded(() => this.receive(run, page, answer));
+        const show = () => guarded(() => this.receive(run, page, answer));
+        if (!early) whenHandRests(show, run.isAnew ? run.heldUntil : 0);
       };
       const { start, cursor } = page;
       // Whoever has come far goes on in longer pages, or a held scroll bar would crawl.
@@ -265,6 +269,8 @@ interface Run<Item extends ListItem, Holder> {
   /** Pages asked for since the user's last wish, to close gaps and to pass what isn't shown. */
   unwished: number;
   pausedUntil: number;
+  /** Until then, what comes anew waits for the hand to rest. */
+  heldUntil: number;
   hasTold: boolean;
   /** No longer waits for the end of a naming. */
   forgetNaming?: () => void;
@@ -276,5 +282,6 @@ const MOST_NEW = 3000;
 /** So many items tell where the end of a list is now. */
 const END = 10;
 const PAUSE_AFTER_FAILURE = 5000;
+const LONGEST_HOLD = 2000;
 const timedOut = { ret: -1, msg: '请求超时，请稍后重试' };
 const unreadable = { ret: -1, msg: '列表加载失败' };
