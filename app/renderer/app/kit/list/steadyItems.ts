@@ -1,26 +1,27 @@
 import { computed, ref, type ComputedRef } from 'vue';
 
-const isDragging = ref(false);
+const areHeld = ref(false);
+export const holdItems = () => void (areHeld.value = true);
 /** Not before the drop has been taken. */
-const endDrag = () => void setTimeout(() => (isDragging.value = false));
+export const releaseItems = () => void setTimeout(() => (areHeld.value = false));
 
-window.addEventListener('dragenter', () => (isDragging.value = true), { capture: true });
-window.addEventListener('dragleave', (event) => !event.relatedTarget && endDrag(), {
+window.addEventListener('dragenter', holdItems, { capture: true });
+window.addEventListener('dragleave', (event) => !event.relatedTarget && releaseItems(), {
   capture: true,
 });
 // The browser tells of no end when what was dragged has gone from the page.
 for (const end of ['drop', 'dragend', 'mousedown']) {
-  window.addEventListener(end, endDrag, { capture: true });
+  window.addEventListener(end, releaseItems, { capture: true });
 }
 
 /**
- * What a list shows of its items. While something is dragged they change only behind the last one, or it
- * would be dropped into a folder that has just come under the pointer.
+ * What a list shows of its items. While something is dragged, or a rectangle drawn over them, they change only
+ * behind the last one, or that would be for another item than the one that the user sees there.
  */
 export function steadyItems<Item>(items: () => Item[]): ComputedRef<Item[]> {
   return computed<Item[]>((shown) => {
     const latest = items();
-    if (!isDragging.value || !shown) return latest;
+    if (!areHeld.value || !shown) return latest;
     return shown.every((item, place) => item === latest[place]) ? latest : shown;
   });
 }

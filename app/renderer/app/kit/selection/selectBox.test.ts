@@ -1,7 +1,8 @@
 // @vitest-environment happy-dom
 import { mount, type VueWrapper } from '@vue/test-utils';
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
-import { defineComponent } from 'vue';
+import { defineComponent, ref } from 'vue';
+import { steadyItems } from '../list/steadyItems';
 import { coveredRange, drawnBand } from './bandGeometry';
 import { vSelectBox } from './selectBox';
 import { vSelectItem } from './selectItem';
@@ -57,6 +58,18 @@ it('selects exactly the items that the rectangle touches, back and forth', () =>
   expect(document.querySelector('.mod-selectable-helper')).toBeNull();
   mouse('mousemove', 200, 300, document);
   expect(covered).toEqual([true, true, false, false]);
+});
+
+it('is drawn over items that stay in their places', async () => {
+  const items = ref(['a', 'b']);
+  const shown = steadyItems(() => items.value);
+  expect(shown.value).toEqual(['a', 'b']);
+  mouse('mousedown', 200, 60);
+  mouse('mousemove', 200, 95, document);
+  items.value = ['new', 'a', 'b'];
+  expect(shown.value).toEqual(['a', 'b']);
+  mouse('mouseup', 200, 95, document);
+  await vi.waitFor(() => expect(shown.value).toEqual(['new', 'a', 'b']));
 });
 
 it('draws nothing within 20 px, while disabled, or from outside the box', () => {

@@ -1,5 +1,6 @@
 import type { Directive } from 'vue';
 import { findScrollArea } from '../directives/findScrollArea';
+import { holdItems, releaseItems } from '../list/steadyItems';
 import {
   coveredRange,
   drawnBand,
@@ -136,13 +137,17 @@ class SelectBox {
       );
       if (distance <= START_DISTANCE) return;
       band = createBand();
+      holdItems();
       measureNewItems(this.container, scrollBox, items);
     };
     const end = () => {
       document.removeEventListener('mousemove', move);
       document.removeEventListener('mouseup', end);
       scrollBox.removeEventListener('scroll', apply);
-      if (band) swallowNextClick();
+      if (band) {
+        swallowNextClick();
+        releaseItems();
+      }
       band?.remove();
       this.endBand = undefined;
     };
