@@ -341,7 +341,7 @@ describe('Listing', () => {
     expect(shown()).toBe('new b');
     void listing.load(folder, false);
     asked[2]!.answer('newer b', true);
-    moveFor(2000);
+    moveFor(5000);
     expect(shown()).toBe('newer b');
     // The user has asked for this one.
     moveFor(100);

@@ -71,8 +71,7 @@ export class Listing<Item extends ListItem, Holder extends ItemHolder<Item>> {
     // What has come meanwhile must not push the last ones out of a list that was whole.
     const goal = holder.getKidNodes().length * (holder.isLoadDone() ? 2 : 1);
     this.beganAt = performance.now();
-    const heldUntil = isAsked ? 0 : this.beganAt + LONGEST_HOLD;
-    const fresh = { arrived: [], unwished: 0, pausedUntil: 0, heldUntil, hasTold: !isAsked };
+    const fresh = { arrived: [], unwished: 0, pausedUntil: 0, isAsked, hasTold: !isAsked };
     this.run = { holder, chain, shown, goal, isAnew: goal > 0, ...fresh };
     return this.ask(this.run);
   }
@@ -167,8 +166,10 @@ export class Listing<Item extends ListItem, Holder extends ItemHolder<Item>> {
       const receive = (answer: ListingPage<Item>) => {
         // The list that is held is newer, and would lose what has come since, with its selection.
         early = answer.isEarly && run.isAnew ? answer : undefined;
+        if (early) return;
         const show = () => guarded(() => this.receive(run, page, answer));
-        if (!early) whenHandRests(show, run.isAnew ? run.heldUntil : 0);
+        if (run.isAnew && !run.isAsked) whenHandRests(show);
+        else show();
       };
       const { start, cursor } = page;
       // Whoever has come far goes on in longer pages, or a held scroll bar would crawl.
@@ -269,8 +270,8 @@ interface Run<Item extends ListItem, Holder> {
   /** Pages asked for since the user's last wish, to close gaps and to pass what isn't shown. */
   unwished: number;
   pausedUntil: number;
-  /** Until then, what comes anew waits for the hand to rest. */
-  heldUntil: number;
+  /** The user has asked for it. */
+  isAsked: boolean;
   hasTold: boolean;
   /** No longer waits for the end of a naming. */
   forgetNaming?: () => void;
@@ -282,6 +283,5 @@ const MOST_NEW = 3000;
 /** So many items tell where the end of a list is now. */
 const END = 10;
 const PAUSE_AFTER_FAILURE = 5000;
-const LONGEST_HOLD = 2000;
 const timedOut = { ret: -1, msg: '请求超时，请稍后重试' };
 const unreadable = { ret: -1, msg: '列表加载失败' };
