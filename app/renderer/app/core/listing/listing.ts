@@ -113,7 +113,7 @@ export class Listing<Item extends ListItem, Holder extends ItemHolder<Item>> {
     while (this.run && this.run.holder === holder) {
       const { run } = this;
       if (run.holder.isLoadDone()) return true;
-      if (run !== asked) Object.assign(run, { goal: Infinity, pausedUntil: 0, hasTold: false });
+      if (run !== asked) Object.assign(run, wanted, { goal: Infinity });
       // It has failed, or given up as too much is on the move.
       else if (this.hasFailed || (run.isAnew && !this.loading)) return false;
       asked = run;
@@ -124,7 +124,7 @@ export class Listing<Item extends ListItem, Holder extends ItemHolder<Item>> {
 
   /** The user asks for the page that failed. */
   retry(): Promise<void> {
-    if (this.run) Object.assign(this.run, { pausedUntil: 0, hasTold: false });
+    if (this.run) Object.assign(this.run, wanted);
     return this.loadMore();
   }
 
@@ -282,6 +282,8 @@ const MOST_UNWISHED_PAGES = 100;
 const MOST_NEW = 3000;
 /** So many items tell where the end of a list is now. */
 const END = 10;
+/** The user asks for what has not come. */
+const wanted = { pausedUntil: 0, isAsked: true, hasTold: false };
 const PAUSE_AFTER_FAILURE = 5000;
 const timedOut = { ret: -1, msg: '请求超时，请稍后重试' };
 const unreadable = { ret: -1, msg: '列表加载失败' };
