@@ -21,7 +21,9 @@ for (const end of ['drop', 'dragend', 'mousedown']) {
 export function steadyItems<Item>(items: () => Item[]): ComputedRef<Item[]> {
   return computed<Item[]>((shown) => {
     const latest = items();
-    if (!areHeld.value || !shown) return latest;
-    return shown.every((item, place) => item === latest[place]) ? latest : shown;
+    if (!areHeld.value || !shown?.length) return latest;
+    const held = new Set(shown);
+    const last = latest.findLastIndex((item) => held.has(item));
+    return last < 0 ? shown : [...shown, ...latest.slice(last + 1)];
   });
 }

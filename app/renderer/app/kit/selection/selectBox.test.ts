@@ -60,16 +60,26 @@ it('selects exactly the items that the rectangle touches, back and forth', () =>
   expect(covered).toEqual([true, true, false, false]);
 });
 
+it('selects what it covers at its end, where rows in view have grown and pushed others down', () => {
+  mouse('mousedown', 200, 60);
+  mouse('mousemove', 200, 95, document);
+  mouse('mousemove', 200, 160, document);
+  const last = wrapper.findAll('p')[2]!.element;
+  last.getBoundingClientRect = () => new DOMRect(100, 170, 400, 50);
+  mouse('mouseup', 200, 160, document);
+  expect(covered).toEqual([true, true, false, false]);
+});
+
 it('is drawn over items that stay in their places', async () => {
   const items = ref(['a', 'b']);
   const shown = steadyItems(() => items.value);
   expect(shown.value).toEqual(['a', 'b']);
   mouse('mousedown', 200, 60);
   mouse('mousemove', 200, 95, document);
-  items.value = ['new', 'a', 'b'];
-  expect(shown.value).toEqual(['a', 'b']);
+  items.value = ['new', 'b', 'next'];
+  expect(shown.value).toEqual(['a', 'b', 'next']);
   mouse('mouseup', 200, 95, document);
-  await vi.waitFor(() => expect(shown.value).toEqual(['new', 'a', 'b']));
+  await vi.waitFor(() => expect(shown.value).toEqual(['new', 'b', 'next']));
 });
 
 it('draws nothing within 20 px, while disabled, or from outside the box', () => {

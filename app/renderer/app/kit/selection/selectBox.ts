@@ -116,11 +116,12 @@ class SelectBox {
     let pointer = start.press;
 
     const apply = () => {
-      if (!band) return;
+      // The view may have been put away meanwhile.
+      if (!band || !this.container.isConnected) return;
       const scroll = scrollOf(scrollBox);
       place(band, drawnBand(start, pointer, scroll));
       const range = coveredRange(start, pointer, scroll);
-      measureNewItems(this.container, scrollBox, items);
+      measureItems(this.container, scrollBox, items);
       for (const item of items.values()) item.toggle(rangesMeet(item.range, range));
       this.binding.selectRange?.(range);
       this.binding.selectCallback(true);
@@ -138,17 +139,17 @@ class SelectBox {
       if (distance <= START_DISTANCE) return;
       band = createBand();
       holdItems();
-      measureNewItems(this.container, scrollBox, items);
     };
     const end = () => {
       document.removeEventListener('mousemove', move);
       document.removeEventListener('mouseup', end);
       scrollBox.removeEventListener('scroll', apply);
       if (band) {
+        apply();
         swallowNextClick();
         releaseItems();
+        band.remove();
       }
-      band?.remove();
       this.endBand = undefined;
     };
     document.addEventListener('mousemove', move);
@@ -163,8 +164,11 @@ interface MeasuredItem {
   toggle: ItemToggle;
 }
 
-/** A long list draws its rows only as they come near, and those that have gone again still count. */
-function measureNewItems(
+/**
+ * A long list draws its rows only as they come near, and those that have gone again still count. Rows may get their
+ * true height only in view, and push the others down.
+ */
+function measureItems(
   container: HTMLElement,
   scrollBox: HTMLElement,
   items: Map<Element, MeasuredItem>,
@@ -172,7 +176,6 @@ function measureNewItems(
   const box = scrollBox.getBoundingClientRect();
   const scroll = scrollOf(scrollBox);
   for (const { element, toggle } of itemsInside(container)) {
-    if (items.has(element)) continue;
     const { left, right, top, bottom } = element.getBoundingClientRect();
     const range = {
       x1: left - box.left + scroll.x,
