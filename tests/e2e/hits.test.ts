@@ -61,3 +61,27 @@ it('tells items of one name apart, moves hits of two folders together, and finds
     'plan.txt',
   ]);
 });
+
+it('selects by a rectangle only what that covers, whatever was selected far away', async () => {
+  const { page } = await openDrive({
+    fill({ service, user }) {
+      for (let number = 0; number < 200; number += 1) {
+        service.addFile(user.mainFolder, `letter ${number}.txt`);
+      }
+    },
+  });
+  const search = page.getByPlaceholder('搜索全部');
+  await search.fill('letter');
+  await search.press('Enter');
+  await page.getByRole('option').first().click(beside);
+  await page.keyboard.press('Control+a');
+  const count = page.getByText(/^已选择 \d+ 项$/);
+  await expect.poll(() => count.textContent()).toBe('已选择 200 项');
+  const { x, y, height } = (await page.getByRole('option').nth(2).boundingBox())!;
+  await page.mouse.move(x + 600, y + 5);
+  await page.mouse.down();
+  await page.mouse.move(x + 630, y + height, { steps: 3 });
+  await page.mouse.move(x + 660, y + 1.5 * height);
+  await page.mouse.up();
+  await expect.poll(() => count.textContent()).toBe('已选择 2 项');
+});

@@ -103,7 +103,8 @@ it('reports clicks beside the items, but not the one that ends a rectangle', () 
   mouse('mousemove', 200, 95, document);
   mouse('mouseup', 200, 95, document);
   mouse('click', 200, 95);
-  expect(selectCallback).not.toHaveBeenCalledWith(false);
+  // What was selected before goes as the rectangle begins.
+  expect(selectCallback.mock.calls).toEqual([[false], [true]]);
   mouse('click', 10, 10, page);
   expect(selectCallback).toHaveBeenLastCalledWith(false);
 });

@@ -15,7 +15,10 @@ import { ITEM_ATTRIBUTE, itemsInside, type ItemToggle } from './selectItem';
 export interface SelectBoxBinding {
   /** A rectangle starts only when this doesn't return false. */
   selectEnable: () => boolean;
-  /** True while a rectangle is drawn; false for a click outside every item. */
+  /**
+   * True while a rectangle is drawn; false for a click outside every item, and when a rectangle begins: what is
+   * selected far away isn't there to be covered or left out.
+   */
   selectCallback: (drawing: boolean) => void;
   /**
    * The covered part of the content, for lists that draw only what is visible: they select by
@@ -139,6 +142,7 @@ class SelectBox {
       if (distance <= START_DISTANCE) return;
       band = createBand();
       holdItems();
+      this.binding.selectCallback(false);
     };
     const end = () => {
       document.removeEventListener('mousemove', move);
