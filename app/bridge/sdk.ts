@@ -171,6 +171,8 @@ export interface ListingRecord<Dir = DirItem, File = FileItem> {
   hide_file_count: number;
   /** Only on the early answer. */
   notComplete?: true;
+  /** Another text whenever what is listed has changed. */
+  state?: string;
 }
 
 export interface BatchRecord {
@@ -184,6 +186,8 @@ export interface LibraryRecord {
   server_version: string;
   /** Only on the early answer. */
   notComplete?: true;
+  /** Another text whenever what is listed has changed. */
+  change_mark?: string;
 }
 
 export interface SafeBoxRecord<Dir = DirItem, File = FileItem> {

@@ -796,6 +796,7 @@ export interface DiskRecycleListMsgRsp {
   file_list?: RecycleFileItem[];
   finish_flag?: boolean;
   latest_dtime?: number;
+  change_mark?: string;
 }
 
 export interface DiskTempFileBatchDeleteMsgReq {
@@ -1153,6 +1154,7 @@ export interface FileSearchbyKeyWordMsgRsp {
   total_number?: number;
   server_context?: string;
   is_reading?: boolean;
+  change_mark?: string;
 }
 
 export interface FlowItemInfoMsg {

@@ -24,7 +24,9 @@ export async function listRecycleBin(
   const space = spaceOfHead(context, 'read');
   if (await commits.run(() => recycleBin.clearEnded(space.id)))
     commits.begin(recycleBin.free(space.id));
-  return readInTurns(context, (reader) => listEntries(reader, space, request));
+  const change_mark = context.store.changes.markOf(space.id);
+  const page = await readInTurns(context, (reader) => listEntries(reader, space, request));
+  return { ...page, change_mark };
 }
 
 function* listEntries(

@@ -1,36 +1,44 @@
 import type { DirItem, FileItem, ShareDirOwner } from '@protocol';
-import type { CommandContext, Commands } from '../commands/command';
+import type { CommandContext, Commands, SlowCommands } from '../commands/command';
 import { copyItems } from '../commands/copyItems';
 import { fileCommands } from '../commands/files';
 import { folderCommands, MERGE_INTO_EXISTING } from '../commands/folders';
 import { withUploader } from '../commands/items';
-import { listPage } from '../commands/listing';
+import { listPage, readListings } from '../commands/listing';
+import { PART_LENGTH } from '../commands/longAnswer';
 import { requireFolderIn, requireGroup } from './access';
 import { withCreator } from './records';
 
 const FOLDER = 1;
 
+export const contentListing: SlowCommands = {
+  async ShareDirAllList(context, { owner, disk_dir_batch_list_msg_req: request }) {
+    const { store, account } = context;
+    const { space, top_folder } = requireGroup(context, owner);
+    const wanted = request?.dir_list?.[0] ?? {};
+    const folder = requireFolderIn(context, space, 'read', wanted.dir_key);
+    if (folder.id === top_folder)
+      await store.commits.run(() => store.groups.markSeen(space, account.uin));
+    // Nothing comes between the mark and what is read.
+    const server_version = store.changes.markOf(space);
+    const isLong = (wanted.count ?? 0) > PART_LENGTH;
+    const page = isLong ? (await readListings(context, [wanted]))[0]! : listPage(context, wanted);
+    const files = (page.file_list ?? []).map((item) => {
+      const file = store.files.byKey(item.file_id!);
+      return file ? withUploader(context, file, item) : item;
+    });
+    const listing = {
+      ...page,
+      dir_list: page.dir_list?.map((item) => withCreator(store, item)),
+      file_list: wanted.get_abstract_url ? files : files.map(withoutThumbnail),
+    };
+    return { disk_dir_batch_list_msg_rsp: { dir_list: [listing] }, server_version };
+  },
+};
+
 /** What members do in a group: the drive's own commands, once the request has named the group. */
 export function contentCommands(roads: Commands): Commands {
   return {
-    ShareDirAllList(context, { owner, disk_dir_batch_list_msg_req: request }) {
-      const { store, account } = context;
-      const { space, top_folder } = requireGroup(context, owner);
-      const wanted = request?.dir_list?.[0] ?? {};
-      const folder = requireFolderIn(context, space, 'read', wanted.dir_key);
-      if (folder.id === top_folder) store.groups.markSeen(space, account.uin);
-      const page = listPage(context, wanted);
-      const files = (page.file_list ?? []).map((item) =>
-        withUploader(context, store.files.byKey(item.file_id!)!, item),
-      );
-      const listing = {
-        ...page,
-        dir_list: page.dir_list?.map((item) => withCreator(store, item)),
-        file_list: wanted.get_abstract_url ? files : files.map(withoutThumbnail),
-      };
-      return { disk_dir_batch_list_msg_rsp: { dir_list: [listing] }, server_version: '' };
-    },
-
     ShareDirSubDirCreate(context, { owner, pdir_key, dir_name, file_exist_option }) {
       requireFolderIn(context, requireGroup(context, owner).space, 'add', pdir_key);
       const option = file_exist_option ?? MERGE_INTO_EXISTING;

@@ -6,7 +6,7 @@
 import { joinCommands, type Commands } from '../commands/command';
 import type { ServiceCore, ServicePart } from '../part';
 import { GROUP_SPACE } from '../store/groups';
-import { contentCommands } from './contentCommands';
+import { contentCommands, contentListing } from './contentCommands';
 import { groupCommands } from './groupCommands';
 import { groupRule } from './groupRule';
 
@@ -19,6 +19,7 @@ export function startGroups({ store, rights }: ServiceCore, roads: ServicePart[]
   return {
     whenFrozen: 'closed',
     commands: joinCommands([groupCommands, contentCommands(roadCommands)]),
+    slowCommands: contentListing,
     tidy: () => store.groups.removeClearedSpaces(),
   };
 }

@@ -80,6 +80,7 @@ export function searchCommands(
         case SearchType.documentTexts: {
           // Whoever pages on has waited already.
           const isReady = request.local_context || (await isSoonDone(documents.readAll(space)));
+          const change_mark = context.store.changes.markOf(space);
           const found = await readInTurns(context, function* (reader) {
             const texts = yield* reader.store.search.byDocumentText(query);
             const page = texts.slice(0, query.count);
@@ -98,6 +99,7 @@ export function searchCommands(
             finish_flag: false,
             server_context,
             is_reading: !isReady,
+            change_mark,
           };
         }
         case SearchType.pictureTexts: {
@@ -131,6 +133,7 @@ async function hitsByName(
   sources: HitSource[],
   places: string[],
 ): Promise<Answer> {
+  const change_mark = context.store.changes.markOf(query.space);
   const page = await pageOf(context, query, (search) => search.byName(query));
   const others = await hitsIn(sources, 'byName', context, query, places);
   return {
@@ -138,6 +141,7 @@ async function hitsByName(
     finish_flag: page.finish_flag && !others.hasMore,
     total_number: page.total_number + others.hits.length,
     server_context: [page.server_context, ...others.places].join('/'),
+    change_mark,
   };
 }
 
@@ -179,7 +183,7 @@ function pageOf(
   context: CommandContext,
   query: Query,
   find: (search: Search) => Steps<SearchHit[]>,
-): Promise<Required<Omit<Answer, 'is_reading'>>> {
+): Promise<Required<Omit<Answer, 'is_reading' | 'change_mark'>>> {
   return readInTurns(context, function* (reader) {
     const hits = yield* find(reader.store.search);
     const page = hits.slice(0, query.count);

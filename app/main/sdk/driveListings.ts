@@ -33,9 +33,11 @@ interface ShownGroup {
   /** Tells the service where the next page begins. */
   version: string;
   isWhole: boolean;
+  /** The service's mark for the latest of them. */
+  state: string;
 }
 
-const nothingShown: ShownGroup = { key: '', files: [], version: '', isWhole: false };
+const nothingShown: ShownGroup = { key: '', files: [], version: '', isWhole: false, state: '' };
 
 type NativeSafeBox = SafeBoxRecord<NativeRecord, NativeRecord>;
 
@@ -65,13 +67,15 @@ export class DriveListings extends Invoker {
     const select = answerSelection();
     this.sdk_.invokeCallback('fetchDirFilePage', dirKey, params, (error, answer) => {
       if (!answer) return result.error(error!);
-      const [dirs, files, totals, finished, source] = answer;
+      const [dirs, files, totals, finished, source, state] = answer;
       const length = totals.dirs + totals.files;
       const selected = select({ finished, source, isEmpty: length === 0 });
       if (!selected) return;
       result.setValue({
         ...listingRecord(dirKey, plain(dirs), plain(files), reachesEnd(params, length), totals),
-        ...(selected === 'early' && { notComplete: true }),
+        // The service has cut a page without a state while the whole list is on its way.
+        ...((selected === 'early' || state === undefined) && { notComplete: true }),
+        state,
       });
     });
     return result;
@@ -152,9 +156,11 @@ export class DriveListings extends Invoker {
     const suffixes = options?.suffixList ?? [];
     this.sdk_.invokeCallback('fetchLibraryPage', libId, suffixes, params, (error, answer) => {
       if (!answer) return result.error(error!);
-      const [files, total, finished, source] = answer;
+      const [files, total, finished, source, state] = answer;
       const selected = select({ finished, source, isEmpty: total === 0 });
-      if (selected) result.setValue(libraryPage(files, total, params, selected));
+      if (!selected) return;
+      const isEarly = selected === 'early' || state === undefined;
+      result.setValue(libraryPage(files, total, params, isEarly, state));
     });
     return result;
   }
@@ -308,7 +314,7 @@ export class DriveListings extends Invoker {
     this.groupUntil_(groupId, params)
       .then((files) => {
         const page = files.slice(params.start, params.start + params.count);
-        result.setValue(libraryPage(page, files.length, params, 'final'));
+        result.setValue(libraryPage(page, files.length, params, false, this.shownGroup_!.state));
       })
       .catch((error: SdkError) => result.error(error));
     return result;
@@ -324,7 +330,13 @@ export class DriveListings extends Invoker {
     const request = { ...params, count };
     const answer = await this.sdk_.invoke('fetchGroupPage', groupId, request, version);
     const known = [...files, ...answer[0]];
-    this.shownGroup_ = { key, files: known, version: answer[1], isWhole: answer[2] };
+    this.shownGroup_ = {
+      key,
+      files: known,
+      version: answer[1],
+      isWhole: answer[2],
+      state: answer[3],
+    };
     return known;
   }
 
@@ -373,13 +385,15 @@ function libraryPage(
   files: NativeRecord[],
   total: number,
   { start, count }: LoadParams,
-  selected: Selected,
+  isEarly: boolean,
+  state: string | undefined,
 ): JsonEnvelope<LibraryRecord> {
   return envelope<LibraryRecord>({
     FileItem_items: plain(files),
     finish_flag: start + count > total ? 1 : 0,
     server_version: '',
-    ...(selected === 'early' && { notComplete: true }),
+    ...(isEarly && { notComplete: true }),
+    change_mark: state,
   });
 }
 

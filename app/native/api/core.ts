@@ -49,13 +49,20 @@ export interface CoreResults {
     totals: { dirs: number; files: number },
     finished: boolean,
     source: number,
+    state: string | undefined,
   ];
   fetchFileListRecursively: [files: NativeRecord[], complete: boolean, source: number];
   /** One page of a library, sorted, with the count of all files that have a wanted ending. */
-  fetchLibraryPage: [files: NativeRecord[], total: number, complete: boolean, source: number];
+  fetchLibraryPage: [
+    files: NativeRecord[],
+    total: number,
+    complete: boolean,
+    source: number,
+    state: string | undefined,
+  ];
   fetchGroupImage: [files: NativeRecord[]];
   /** The next files of a picture group, sorted. */
-  fetchGroupPage: [files: NativeRecord[], version: string, complete: boolean];
+  fetchGroupPage: [files: NativeRecord[], version: string, complete: boolean, state: string];
   fetchSafeBoxList: [
     dirs: NativeRecord[],
     files: NativeRecord[],

@@ -116,7 +116,10 @@ export class DriveCache {
   read(query: ListQuery): ListPage | undefined {
     this.teach_(query.list);
     const list = this.store_.find(query.list);
-    return list && pageOf({ ...list, files: this.currentOf_(query.list, list.files) }, query);
+    if (!list) return undefined;
+    const page = pageOf({ ...list, files: this.currentOf_(query.list, list.files) }, query);
+    const deeds = this.deeds_.has(query.list) ? this.latestDeed_ : 0;
+    return { ...page, state: `${this.store_.changeOf(query.list)}.${deeds}` };
   }
 
   known(list: string): KnownList {
@@ -354,5 +357,5 @@ function pageOf({ dirs, files }: KeptList, query: ListQuery): ListPage {
 }
 
 function emptyPage(): ListPage {
-  return { dirs: [], files: [], totals: { dirs: 0, files: 0 } };
+  return { dirs: [], files: [], totals: { dirs: 0, files: 0 }, state: '' };
 }

@@ -22,6 +22,8 @@ export interface ListPage {
   dirs: string[];
   files: string[];
   totals: { dirs: number; files: number };
+  /** Another one whenever the copy has changed; none of a page that the service has cut alone. */
+  state?: string;
 }
 
 export const FOLDER = 'folder:';

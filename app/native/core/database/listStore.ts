@@ -11,6 +11,8 @@ const fieldsOf = [dirFields, fileFields];
 /** So many lists stay open, ready to be paged on. */
 const OPEN_LISTS = 6;
 
+let changes = 0;
+
 export interface KeptList {
   dirs: EntryTable;
   files: EntryTable;
@@ -20,6 +22,8 @@ export interface KeptList {
 export class ListStore {
   private readonly open_ = new Map<string, KeptList>();
   private unsaved_: (() => void) | undefined;
+  /** The change that made each list what it is. */
+  private readonly changed_ = new Map<string, number>();
 
   constructor(private readonly database_: Database) {}
 
@@ -34,6 +38,11 @@ export class ListStore {
         .pluck()
         .get(name) ?? ''
     );
+  }
+
+  /** Another one whenever the list has changed, as long as the client runs. */
+  changeOf(name: string): number {
+    return this.changed_.get(name) ?? 0;
   }
 
   has(name: string): boolean {
@@ -53,6 +62,7 @@ export class ListStore {
       files: EntryTable.of(files, new UnsavedTexts(files), fileFields),
     };
     this.flush();
+    this.changed_.set(name, (changes += 1));
     this.keepOpen_(name, list);
     this.unsaved_ = () => this.save_(name, version, list);
   }
@@ -75,6 +85,7 @@ export class ListStore {
     const changed = this.database_.transaction(() => edit(list))();
     const kinds = [changed.dirs !== list.dirs, changed.files !== list.files];
     if (!version && !kinds.includes(true)) return;
+    if (kinds.includes(true)) this.changed_.set(name, (changes += 1));
     this.keepOpen_(name, changed);
     this.unsaved_ = this.database_.transaction(() => {
       if (kinds[DIR]) KeptEntries.keep(this.database_, id, DIR, changed.dirs.entries);

@@ -31,7 +31,7 @@ export function listOperations({ caller, lists }: CoreContext): Operations {
 
     fetchDirFilePage: several(async (answer, dirKey: string, request: PageRequest) => {
       await lists.read({ list: lists.folder(dirKey), request }, (page, source) =>
-        answer(dirsOf(page), filesOf(page), page.totals, source === SERVER, source),
+        answer(dirsOf(page), filesOf(page), page.totals, source === SERVER, source, page.state),
       );
     }),
 
@@ -47,7 +47,7 @@ export function listOperations({ caller, lists }: CoreContext): Operations {
     fetchLibraryPage: several(
       async (answer, libId: number, suffixes: string[], request: PageRequest) => {
         await lists.read({ list: lists.library(libId), request, suffixes }, (page, source) =>
-          answer(filesOf(page), page.totals.files, source === SERVER, source),
+          answer(filesOf(page), page.totals.files, source === SERVER, source, page.state),
         );
       },
     ),
@@ -64,10 +64,11 @@ export function listOperations({ caller, lists }: CoreContext): Operations {
         group_id: groupId,
         count: request.count,
         local_version: version,
+        change_mark: '',
         ...libraryOrderOf({ list: lists.library(PICTURES), request }),
       });
-      const { FileItem_items: files, server_version, finish_flag } = answer;
-      return [wrap(FileItem, files), server_version, finish_flag];
+      const { FileItem_items: files, server_version, finish_flag, change_mark } = answer;
+      return [wrap(FileItem, files), server_version, finish_flag, change_mark];
     }),
 
     fetchDir: once(async (dirKey: string) => {

@@ -29,6 +29,7 @@ export function libraryRequests(service: BaseService) {
         return service.send('LibNewPageListGet', {
           lib_id: libId,
           local_version: loadParams.localVersion,
+          change_mark: '',
           count: loadParams.count,
           group_id: group.groupId,
           sort_type: loadParams.sortField,

@@ -19,7 +19,10 @@ export function groupSpace(owner: GroupOwner): Space {
     list: (folder, loadParams) =>
       mapAnswers(
         groups.fetchShareDirFileList({ ...folder, loadParams: { ...loadParams, owner } }),
-        (answer) => answer.disk_dir_batch_list_msg_rsp!.dir_list![0]!,
+        ({ disk_dir_batch_list_msg_rsp: batch, server_version: state }) => ({
+          ...batch!.dir_list![0]!,
+          state,
+        }),
       ),
     currentPath: async (dirKey) =>
       (await diskServices('PERSON').fetchCurrentDirPath({ dirKey })).items ?? [],

@@ -67,6 +67,8 @@ export interface FolderPage {
   hide_file_count?: number;
   /** As this computer knew it; the service's word follows. */
   notComplete?: true;
+  /** Another text whenever what is listed has changed. */
+  state?: string;
 }
 
 /** Each item of a batch succeeds or fails alone. */

@@ -13,14 +13,17 @@ export function folderSource(options: {
   failed(error: SdkError): void;
 }): ListingSource<FileNode, FileNode> {
   return {
-    request(folder, { start, wished }) {
+    request(folder, place) {
       const order = options.order();
-      const count = pageLength(order.count, wished);
-      const place = { dirKey: folder.getId(), pdirKey: folder.getPdirKey() };
-      return mapAnswers(options.space(folder).list(place, { ...order, start, count }), (page) => {
-        options.listed?.(folder, page);
-        return read(page);
-      });
+      const count = pageLength(order.count, place);
+      const key = { dirKey: folder.getId(), pdirKey: folder.getPdirKey() };
+      return mapAnswers(
+        options.space(folder).list(key, { ...order, start: place.start, count }),
+        (page) => {
+          options.listed?.(folder, page);
+          return read(page);
+        },
+      );
     },
     failed: (error) => options.failed(error),
   };
@@ -32,5 +35,6 @@ function read(page: FolderPage): ListingPage<FileNode> {
     hidden: (page.hide_dir_count ?? 0) + (page.hide_file_count ?? 0),
     finished: Boolean(page.finish_flag),
     isEarly: page.notComplete,
+    state: page.state,
   };
 }

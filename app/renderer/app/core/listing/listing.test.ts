@@ -6,14 +6,14 @@ import { NoteNode } from '@shared/model/noteNode';
 import { asked as send, asWish, showAsked } from '@shared/requests/asked';
 import { Listing, type ListingSource } from './listing';
 import { handMoves } from './movingHand';
-import type { ListingPage } from './pageChain';
+import { pageLength, type ListingPage } from './pageChain';
 
 /** A service whose answers come when the test says so. */
 function fixture(patience = 50) {
   const asked: {
     start: number;
     receive(page: ListingPage<FileNode>): void;
-    answer(names: string, finished?: boolean): void;
+    answer(names: string, finished?: boolean, state?: string): void;
     fail(error: SdkError): void;
   }[] = [];
   const failed = vi.fn();
@@ -23,8 +23,8 @@ function fixture(patience = 50) {
         asked.push({
           start,
           receive: received,
-          answer: (names, finished = false) =>
-            received({ nodes: names.split(' ').filter(Boolean).map(node), finished }),
+          answer: (names, finished = false, state = 'as before') =>
+            received({ nodes: names.split(' ').filter(Boolean).map(node), finished, state }),
           fail: (error) => refused!(error),
         });
       },
@@ -61,8 +61,8 @@ describe('Listing', () => {
     folder.unshiftNode(node('uploaded'));
     folder.removeNode(node('b/'));
     void listing.loadMore();
-    expect(asked[1]!.start).toBe(2);
-    asked[1]!.answer('c d e', true);
+    expect(asked[1]!.start).toBe(3);
+    asked[1]!.answer('d e', true);
     expect(shown()).toBe('a/ uploaded c d e');
     await listing.loadMore();
     expect(asked).toHaveLength(2);
@@ -87,10 +87,10 @@ describe('Listing', () => {
     void listing.load(folder);
     asked[0]!.answer('a b c');
     void listing.loadMore();
-    asked[1]!.answer('e f', true);
-    expect([asked[2]!.start, folder.isLoadDone()]).toEqual([0, false]);
-    asked[2]!.answer('c d e');
-    expect([shown(), folder.isLoadDone()]).toEqual(['a b c d e f', true]);
+    asked[1]!.answer('e f', true, 'a is gone');
+    expect([asked[2]!.start, shown(), folder.isLoadDone()]).toEqual([0, 'a b c', false]);
+    asked[2]!.answer('b c d e f', true, 'a is gone');
+    expect([shown(), folder.isLoadDone()]).toEqual(['b c d e f', true]);
   });
 
   it('keeps what has come since, and its selection, until the service has answered', () => {
@@ -169,8 +169,9 @@ describe('Listing', () => {
     expect(shown()).toBe('a b c d e f');
     asked[3]!.answer('c d e f g');
     expect(shown()).toBe('new a b c d e f g');
-    asked[2]!.answer('newer new a b');
-    asked[4]!.answer('b c d', false);
+    asked[2]!.answer('newer new a b', false, 'newer');
+    expect(shown()).toBe('new a b c d e f g');
+    asked[4]!.answer('newer new a b c d e f g', false, 'newer');
     expect(shown()).toBe('newer new a b c d e f g');
   });
 
@@ -209,21 +210,16 @@ describe('Listing', () => {
     expect(shown()).toBe(then);
   });
 
-  it.each([
-    { what: 'follows', count: 1500, leaving: 9, isCurrent: true },
-    { what: 'gives up, but keeps what it holds,', count: 7000, leaving: 30, isCurrent: false },
-  ])('$what when $leaving items leave between two pages', async ({ count, leaving, isCurrent }) => {
-    let left = Array.from({ length: count }, (_, place) => `${place}`);
+  it.each([9, 30])('follows when %i items leave between any two pages', async (leaving) => {
+    let left = Array.from({ length: 7000 }, (_, place) => `${place}`);
     let leavingNow = 0;
     const { folder } = fixture();
     const listing = new Listing<FileNode, FileNode>({
-      request(_folder, { start }) {
+      request(_folder, place) {
         left = left.slice(leavingNow);
-        const end = start + 20;
-        return Promise.resolve({
-          nodes: left.slice(start, end).map(node),
-          finished: end >= left.length,
-        });
+        const end = place.start + pageLength(20, place);
+        const nodes = left.slice(place.start, end).map(node);
+        return Promise.resolve({ nodes, finished: end >= left.length, state: left[0] });
       },
       failed: vi.fn(),
     });
@@ -235,11 +231,10 @@ describe('Listing', () => {
     await listing.settled();
     const selected = new Set(folder.getSelectedKids().map((each) => each.getId()));
     expect(left.filter((id) => !selected.has(id))).toEqual([]);
-    expect([listing.hasFailed, listing.beganAt > 0]).toEqual([false, isCurrent]);
-    // Nobody waits for the rest of a list that can't come.
-    folder.setLoadDone(isCurrent);
+    expect([listing.hasFailed, listing.beganAt > 0]).toEqual([false, true]);
+    folder.setLoadDone(false);
     void listing.load(folder);
-    expect(await listing.loadAll()).toBe(isCurrent);
+    expect(await listing.loadAll()).toBe(true);
   });
 
   it('lists all the rest when told to, and says whether it could', async () => {

@@ -40,6 +40,9 @@ export class Listing<Item extends ListItem, Holder extends ItemHolder<Item>> {
   private endWait = () => {};
   /** Settles with the page that is awaited. */
   private underWay: Promise<void> = Promise.resolve();
+  private endWord = () => {};
+  /** Settles with the service's own answer to that page, which may follow an early one. */
+  private word: Promise<void> = Promise.resolve();
 
   constructor(
     private readonly source: ListingSource<Item, Holder>,
@@ -66,12 +69,19 @@ export class Listing<Item extends ListItem, Holder extends ItemHolder<Item>> {
    */
   load(holder: Holder, isAsked = true): Promise<void> {
     this.stop();
-    const chain = new PageChain(this.source.byCursor ?? false);
+    const chain = this.newChain();
     const shown = new ShownItems<Item>(holder);
     // What has come meanwhile must not push the last ones out of a list that was whole.
     const goal = holder.getKidNodes().length * (holder.isLoadDone() ? 2 : 1);
     this.beganAt = performance.now();
-    const fresh = { arrived: [], unwished: 0, pausedUntil: 0, isAsked, hasTold: !isAsked };
+    const fresh = {
+      arrived: [],
+      unwished: 0,
+      tears: 0,
+      pausedUntil: 0,
+      isAsked,
+      hasTold: !isAsked,
+    };
     this.run = { holder, chain, shown, goal, isAnew: goal > 0, ...fresh };
     return this.ask(this.run);
   }
@@ -99,8 +109,12 @@ export class Listing<Item extends ListItem, Holder extends ItemHolder<Item>> {
     const { run } = this;
     if (!run || this.loading || performance.now() < run.pausedUntil) return;
     if (run.holder.isLoadDone() && !this.hasFailed) return;
+    // A list that is wished for whole must not begin anew for ever.
+    if (run.goal < Infinity) run.tears = 0;
     run.unwished = 0;
     await this.ask(run);
+    // What has changed meanwhile makes it begin anew.
+    if (this.comesAnew) await this.settled();
   }
 
   /**
@@ -112,12 +126,13 @@ export class Listing<Item extends ListItem, Holder extends ItemHolder<Item>> {
     let asked: Run<Item, Holder> | undefined;
     while (this.run && this.run.holder === holder) {
       const { run } = this;
-      if (run.holder.isLoadDone()) return true;
-      if (run !== asked) Object.assign(run, wanted, { goal: Infinity });
+      const isWhole = run.holder.isLoadDone();
+      if (isWhole && !run.chain.isEarly) return true;
+      if (run !== asked) Object.assign(run, wanted, { goal: Infinity, tears: 0 });
       // It has failed, or given up as too much is on the move.
       else if (this.hasFailed || (run.isAnew && !this.loading)) return false;
       asked = run;
-      await (this.loading ? this.underWay : this.loadMore());
+      await (this.loading ? this.underWay : isWhole ? this.word : this.loadMore());
     }
     return false;
   }
@@ -131,6 +146,7 @@ export class Listing<Item extends ListItem, Holder extends ItemHolder<Item>> {
   /** Nothing that is still awaited will change the list. */
   stop(): void {
     this.endWait();
+    this.endWord();
     this.run?.forgetNaming?.();
     this.run = undefined;
     this.failure = undefined;
@@ -142,7 +158,7 @@ export class Listing<Item extends ListItem, Holder extends ItemHolder<Item>> {
     let early: ListingPage<Item> | undefined;
     const fail = (error: SdkError) => {
       if (!isWanted()) return;
-      if (early) this.receive(run, page, early);
+      if (early) this.receive(run, page, { ...early, isEarly: false });
       this.fail(run, page, error);
     };
     const guarded = (work: () => void) => {
@@ -153,13 +169,19 @@ export class Listing<Item extends ListItem, Holder extends ItemHolder<Item>> {
         fail(unreadable);
       }
     };
+    this.endWord();
+    const limit = setTimeout(() => fail(timedOut), this.patience);
+    this.word = new Promise((settled) => {
+      this.endWord = () => {
+        clearTimeout(limit);
+        settled();
+      };
+    });
     this.underWay = new Promise((settled) => {
-      const limit = setTimeout(() => fail(timedOut), this.patience);
       run.awaited = page;
       this.loading = true;
       this.failure = undefined;
       this.endWait = () => {
-        clearTimeout(limit);
         this.loading = false;
         settled();
       };
@@ -173,7 +195,8 @@ export class Listing<Item extends ListItem, Holder extends ItemHolder<Item>> {
       };
       const { start, cursor } = page;
       // Whoever has come far goes on in longer pages, or a held scroll bar would crawl.
-      const place = { start, cursor, wished: Math.max(run.goal - start, start) };
+      const wished = Math.max(run.goal - start, start);
+      const place = { start, cursor, wished, tears: run.tears };
       guarded(() => unasked(() => this.source.request(run.holder, place)).then(receive, fail));
     });
     return this.underWay;
@@ -185,31 +208,49 @@ export class Listing<Item extends ListItem, Holder extends ItemHolder<Item>> {
     const countBefore = holder.getKidNodes().length;
     chain.record(page, answer);
     run.arrived.push(...answer.nodes);
-    const { then } = chain.survey();
+    const then = chain.survey();
+    if (then === 'torn') {
+      // What the service says itself may fit.
+      if (!chain.isEarly) this.beginAnew(run);
+      return;
+    }
     // A second answer may know of so much that is new that it ends ahead of what the user sees.
     const isShown =
       then === 'end' ||
       (isFirstAnswer && !run.isAnew) ||
-      (then === 'more' && reachesAsFar(chain.ids().flat(), holder.getKidNodes()));
+      reachesAsFar(chain.ids().flat(), holder.getKidNodes());
     run.isAnew = !isShown;
     if (isShown) {
       shown.show(chain.ids(), run.arrived.splice(0));
       holder.setLoadDone(then === 'end');
       if (shown.named) run.forgetNaming ??= this.loadAfterNaming(holder, shown.named);
     }
-    if (run.awaited === page || !chain.has(run.awaited!)) this.endWait();
+    if (run.awaited!.answer || !chain.has(run.awaited!)) this.endWait();
+    if (!chain.isEarly) this.endWord();
     if (then === 'end') this.failure = undefined;
-    if (this.loading || this.hasFailed) return;
+    if (then === 'end' || this.loading || this.hasFailed) return;
 
     // A list that doesn't grow gives the user nothing to scroll to, so nobody would ask for more.
-    const isStuck = isFirstAnswer && page.serial > 1 && holder.getKidNodes().length <= countBefore;
-    if (then === 'more' && !isShown) void this.ask(run);
-    else if (then === 'gap' || (then === 'more' && isStuck)) {
-      if (++run.unwished <= MOST_UNWISHED_PAGES) void this.ask(run);
-      // Too much is on the move. What is held stays, and is listed anew when the user comes back.
-      else if (run.isAnew) this.beganAt = 0;
-      else this.failure = unreadable;
-    }
+    const isStuck = isFirstAnswer && page.start > 0 && holder.getKidNodes().length <= countBefore;
+    if (!isShown) void this.ask(run);
+    else if (isStuck && ++run.unwished <= MOST_UNWISHED_PAGES) void this.ask(run);
+    else if (isStuck) this.failure = unreadable;
+  }
+
+  /** The list has changed between two pages, which may lack what has moved from one to the other. */
+  private beginAnew(run: Run<Item, Holder>): void {
+    run.goal = Math.max(run.goal, run.chain.length);
+    Object.assign(run, { chain: this.newChain(), arrived: [], isAnew: true });
+    run.holder.setLoadDone(false);
+    this.beganAt = performance.now();
+    this.endWait();
+    if (++run.tears <= MOST_TEARS) void this.ask(run);
+    // What is held stays, and is listed anew when the user comes back.
+    else this.beganAt = 0;
+  }
+
+  private newChain(): PageChain {
+    return new PageChain(this.source.byCursor ?? false);
   }
 
   /** What the service says of the item counts again. A new name goes its own way, as any change made here. */
@@ -226,7 +267,13 @@ export class Listing<Item extends ListItem, Holder extends ItemHolder<Item>> {
   private fail(run: Run<Item, Holder>, page: Page, error: SdkError): void {
     // What is shown may lack any change: whoever comes back to it has it listed anew.
     this.beganAt = 0;
-    if (!page.answer) {
+    this.endWord();
+    if (page.answer) page.answer.isEarly = false;
+    const { awaited } = run;
+    // Without the service's word on the former page nobody knows whether this one fits.
+    if (this.loading && awaited?.answer)
+      this.fail(run, Object.assign(awaited, { answer: undefined }), error);
+    else if (!page.answer) {
       run.chain.drop(page);
       run.pausedUntil = performance.now() + PAUSE_AFTER_FAILURE;
       this.failure = error;
@@ -267,8 +314,10 @@ interface Run<Item extends ListItem, Holder> {
   goal: number;
   /** It has not yet taken the place of what was held before. */
   isAnew: boolean;
-  /** Pages asked for since the user's last wish, to close gaps and to pass what isn't shown. */
+  /** Pages asked for since the user's last wish, to pass what isn't shown. */
   unwished: number;
+  /** So often has the list changed between two pages since then. */
+  tears: number;
   pausedUntil: number;
   /** The user has asked for it. */
   isAsked: boolean;
@@ -278,6 +327,8 @@ interface Run<Item extends ListItem, Holder> {
 }
 
 const MOST_UNWISHED_PAGES = 100;
+/** By then a page holds millions. */
+const MOST_TEARS = 6;
 /** So many may have come ahead of what the user sees, such as the pictures of a journey. */
 const MOST_NEW = 3000;
 /** So many items tell where the end of a list is now. */

@@ -2,7 +2,7 @@ import { walkAtRandom } from '@tests/randomWalks';
 import { expect, it } from 'vitest';
 import { FileNode } from '@shared/model/fileNode';
 import { Listing } from './listing';
-import type { ListingPage } from './pageChain';
+import { pageLength, type ListingPage } from './pageChain';
 
 interface Entry {
   id: string;
@@ -15,16 +15,22 @@ const pageSize = 8;
 class World {
   readonly folder = new FileNode({ dir_key: 'folder', dir_name: 'folder' });
   readonly listing = new Listing<FileNode, FileNode>({
-    request: (_folder, { start }) => ({
+    request: (_folder, place) => ({
       then: (received, failed) => {
         const cached = this.cache;
         const fromService = () => {
           const entries = (this.cache = this.entries);
-          this.underway.push(() => received(pageOf(entries, start)));
+          this.underway.push(() =>
+            received(pageOf(entries, place.start, pageLength(pageSize, place))),
+          );
         };
         this.underway.push(() => {
           if (this.isFaulty && this.chance(0.15)) return failed!({ ret: 1, msg: 'no' });
-          if (this.chance(0.6)) received(pageOf(cached, start));
+          if (this.chance(0.6))
+            received({
+              ...pageOf(cached, place.start, pageLength(pageSize, place)),
+              isEarly: true,
+            });
           this.underway.push(fromService);
         });
       },
@@ -119,9 +125,17 @@ class World {
 const byName = (first: Entry, second: Entry) => (first.name < second.name ? -1 : 1);
 const nodeOf = ({ id, name }: Entry) => new FileNode({ file_id: id, filename: name });
 
-function pageOf(entries: Entry[], start: number): ListingPage<FileNode> {
-  const end = start + pageSize;
-  return { nodes: entries.slice(start, end).map(nodeOf), finished: end >= entries.length };
+const states = new WeakMap<Entry[], string>();
+let latest = 0;
+function stateOf(entries: Entry[]): string {
+  if (!states.has(entries)) states.set(entries, `${++latest}`);
+  return states.get(entries)!;
+}
+
+function pageOf(entries: Entry[], start: number, count: number): ListingPage<FileNode> {
+  const end = start + count;
+  const finished = end >= entries.length;
+  return { nodes: entries.slice(start, end).map(nodeOf), finished, state: stateOf(entries) };
 }
 
 it('ends with the list of the service in its order, however stale and late the answers', () =>

@@ -6,6 +6,8 @@ export interface PagePlace {
   cursor: string;
   /** How many more items the list is to have for now; the page may hold as many. */
   wished: number;
+  /** How often the list has changed between two of its pages: then it has to come in fewer ones. */
+  tears: number;
 }
 
 export interface ListingPage<Item> {
@@ -17,39 +19,36 @@ export interface ListingPage<Item> {
   isEarly?: boolean;
   /** The version or context with which the next page is asked for. */
   cursor?: string;
+  /** Another one whenever what is listed has changed. A page without it fits no other. */
+  state?: string;
 }
 
-export interface Page extends Omit<PagePlace, 'wished'> {
-  /** Pages are numbered as they are asked for. */
-  serial: number;
-  /** It was asked to begin with an item that is known. */
-  overlaps: boolean;
+export interface Page {
+  start: number;
+  cursor: string;
   answer?: Answer;
 }
 
 interface Answer {
   ids: string[];
-  /** Each item with all that decides its place in an order. */
-  marks: Set<string>;
-  hidden: number;
+  /** With what is hidden. */
+  length: number;
   finished: boolean;
+  isEarly: boolean;
   cursor: string;
+  state: string | undefined;
 }
 
-/** Long lists come in long pages. */
-export function pageLength(usual: number, wished: number): number {
-  return Math.min(Math.max(usual, wished), 10 * usual);
+/** Long lists come in long pages, and those that don't stand still in ever longer ones, at last in a single one. */
+export function pageLength(usual: number, { wished, tears }: Omit<PagePlace, 'cursor'>): number {
+  return Math.min(Math.max(usual, wished), 10 * usual * 4 ** tears);
 }
 
-/**
- * The pages of one list, in its order. Offsets shift whenever an item comes, goes or is renamed,
- * here or on another machine. So each page begins with the last item of the one before, and only
- * a page that shares an unchanged item with those ahead of it is known to leave no gap.
- */
+/** The pages of one list. They fit together only if the service, or this computer's copy, cut them from one state. */
 export class PageChain {
   private pages: Page[] = [];
-  private serial = 0;
 
+  /** Positions that a service keeps need no state, as long as nothing moves ahead of them. */
   constructor(private readonly byCursor: boolean) {}
 
   has(page: Page): boolean {
@@ -60,19 +59,43 @@ export class PageChain {
     this.pages = this.pages.filter((each) => each !== page);
   }
 
-  record(page: Page, { nodes, hidden = 0, finished, cursor = '' }: ListingPage<ListItem>): void {
+  /** Adds the page to ask for next. */
+  extend(): Page {
+    const page = { start: this.length, cursor: this.pages.at(-1)?.answer?.cursor ?? '' };
+    this.pages.push(page);
+    return page;
+  }
+
+  record(
+    page: Page,
+    { nodes, hidden = 0, isEarly = false, state, ...answer }: ListingPage<ListItem>,
+  ): void {
+    const { cursor = '' } = answer;
     if (this.byCursor && page.answer && page.answer.cursor !== cursor) {
       this.pages.length = this.pages.indexOf(page) + 1;
     }
+    const length = nodes.length + hidden;
     // A page that leads nowhere ends the list, or it would be asked for for ever.
-    const leadsOn = this.byCursor ? cursor && cursor !== page.cursor : nodes.length + hidden > 0;
+    const leadsOn = this.byCursor ? cursor && cursor !== page.cursor : length > 0;
+    const finished = answer.finished || !leadsOn;
     page.answer = {
       ids: nodes.map((item) => item.getId()),
-      marks: new Set(nodes.map(markOf)),
-      hidden,
-      finished: finished || !leadsOn,
+      length,
+      finished,
+      isEarly,
       cursor,
+      state,
     };
+  }
+
+  /** Items up to the end of the last page that has come. */
+  get length(): number {
+    return this.pages.reduce((sum, { answer }) => sum + (answer?.length ?? 0), 0);
+  }
+
+  /** The service's own answer to a page is still to come. */
+  get isEarly(): boolean {
+    return this.pages.some(({ answer }) => answer?.isEarly);
   }
 
   /** Page by page, in the service's order. */
@@ -80,46 +103,12 @@ export class PageChain {
     return this.pages.map(({ answer }) => answer?.ids ?? []);
   }
 
-  /** How many pages follow each other without a gap, and what comes behind them. */
-  survey(): { joined: number; then: 'end' | 'gap' | 'more' } {
-    for (const [joined, { answer, overlaps }] of this.pages.entries()) {
-      if (!answer) return { joined, then: 'more' };
-      const isChecked = overlaps && answer.hidden === 0;
-      if (isChecked && !this.sharesWithEarlier(answer, joined)) return { joined, then: 'gap' };
-      if (answer.finished) return { joined: joined + 1, then: 'end' };
-    }
-    return { joined: this.pages.length, then: 'more' };
+  survey(): 'end' | 'more' | 'torn' {
+    const answers = this.pages.flatMap(({ answer }) => answer ?? []);
+    const [first] = answers;
+    const fits = ({ state }: Answer) =>
+      state === first!.state && (this.byCursor || state !== undefined);
+    if (answers.length > 1 && !answers.every(fits)) return 'torn';
+    return answers.at(-1)?.finished && answers.length === this.pages.length ? 'end' : 'more';
   }
-
-  /** Adds the page to ask for next: into the first gap, else at the end. */
-  extend(): Page {
-    const { joined } = this.survey();
-    const place = this.placeBetween(this.pages[joined - 1], this.pages[joined]);
-    const page = { ...place, serial: ++this.serial };
-    this.pages.splice(joined, 0, page);
-    return page;
-  }
-
-  private sharesWithEarlier({ marks }: Answer, place: number): boolean {
-    for (let earlier = place - 1; earlier >= 0; earlier -= 1) {
-      for (const mark of marks) if (this.pages[earlier]!.answer!.marks.has(mark)) return true;
-    }
-    return false;
-  }
-
-  /** The younger of the two pages knows better where the gap lies now. */
-  private placeBetween(before?: Page, behind?: Page): Omit<Page, 'serial'> {
-    if (!before?.answer) return { start: 0, cursor: '', overlaps: false };
-    const { ids, hidden, cursor } = before.answer;
-    if (behind && behind.serial > before.serial) {
-      const start = Math.max(0, behind.start - ids.length - hidden);
-      return { start, cursor: start > 0 ? cursor : '', overlaps: start > 0 };
-    }
-    const overlaps = !this.byCursor && ids.length > 1;
-    return { start: before.start + ids.length + hidden - Number(overlaps), cursor, overlaps };
-  }
-}
-
-function markOf(item: ListItem): string {
-  return [item.getId(), item.getName(), item.getModifyTime?.(), item.getSize?.()].join('/');
 }

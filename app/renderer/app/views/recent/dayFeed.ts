@@ -69,12 +69,13 @@ export class DayFeed extends ItemCollection<FeedNode> implements ListItem {
     if (this.day !== day) await this.nextPage();
   }
 
-  private async page({ cursor, wished }: PagePlace): Promise<ListingPage<FeedNode>> {
+  private async page(place: PagePlace): Promise<ListingPage<FeedNode>> {
+    const { cursor } = place;
     if (!cursor) return this.firstPage();
     const answer = await diskServices('PERSON').fetchDayFeedDetail({
       localVersion: cursor,
       feedId: this.getId(),
-      count: pageLength(USUAL_PAGE, wished),
+      count: pageLength(USUAL_PAGE, place),
     });
     return this.pageOf(answer.feed_items, answer.has_more, answer.server_version);
   }

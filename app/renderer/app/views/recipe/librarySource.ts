@@ -19,9 +19,10 @@ export function librarySource(
   const isGroup = Boolean(library.suffixList?.groupId);
   return {
     byCursor: isGroup,
-    request(_category, { start, cursor, wished: more }) {
+    request(_category, place) {
+      const { start, cursor } = place;
       const wished = order();
-      const count = pageLength(wished.count, more);
+      const count = pageLength(wished.count, place);
       const loadParams = { ...wished, start, count, localVersion: cursor };
       const isDescending = loadParams.sortReverse === sortReverseFor(loadParams.sortField, false);
       if (isGroup) loadParams.sortReverse = isDescending;
@@ -31,6 +32,7 @@ export function librarySource(
         finished: Boolean(page.finish_flag),
         isEarly: 'notComplete' in page,
         cursor: page.server_version,
+        state: page.change_mark,
       }));
     },
     failed: tellFailure,

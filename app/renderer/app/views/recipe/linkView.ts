@@ -33,9 +33,9 @@ export function linkView<Links extends LinkCollection>(
       modAlias: alias,
       links: undefined,
       listing: new Listing<ShareLinkNode, Links>({
-        async request(links, { start: offset, wished }) {
-          const size = pageLength(PAGE_SIZE, wished);
-          const loadParams = { offset, size, order: 0 };
+        async request(links, place) {
+          const size = pageLength(PAGE_SIZE, place);
+          const loadParams = { offset: place.start, size, order: 0 };
           const page = await serviceOf(links).fetchShareList({ loadParams });
           const nodes = (page.item ?? []).map((item) => new ShareLinkNode(item));
           return { nodes, finished: Boolean(page.done) || !page.total };

@@ -19,8 +19,9 @@ export function binListing<Root extends RecycleNode>(
   serviceOf: (root: Root) => DiskService,
 ): Listing<FileNode, Root> {
   return new Listing<FileNode, Root>({
-    async request(root, { start, wished }) {
-      const count = pageLength(PAGE_SIZE, wished);
+    async request(root, place) {
+      const { start } = place;
+      const count = pageLength(PAGE_SIZE, place);
       const loadParams = { start, count, sortField: BY_NAME, sortReverse: false };
       const page = await serviceOf(root).fetchRecycleList({ loadParams });
       // What comes into the bin while the user pages on may stand on a page that they have passed.
@@ -32,6 +33,7 @@ export function binListing<Root extends RecycleNode>(
         // A short page that is not the last leaves out what the service still counts.
         hidden: finished ? 0 : count - items.length,
         finished,
+        state: page.change_mark,
       };
     },
     failed: tellFailure,

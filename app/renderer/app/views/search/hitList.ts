@@ -81,7 +81,7 @@ export class HitList extends ItemCollection<SearchNode> {
     }
     // Only their context tells whether the texts go on.
     const finished = this.type !== SearchType.text && Boolean(answer?.finish_flag);
-    return { nodes, finished, cursor: answer?.server_context };
+    return { nodes, finished, cursor: answer?.server_context, state: answer?.change_mark };
   }
 
   private async ask(search: Search, localContext: string) {
