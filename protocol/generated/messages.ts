@@ -817,7 +817,7 @@ export interface DiskUserConfigGetMsgReq {
   get_space_info?: boolean;
   get_user_info?: boolean;
   get_high_speed_flow_info?: boolean;
-  change_mark_of?: string;
+  space_mark_of?: string;
 }
 
 export interface DiskUserConfigGetMsgRsp {
@@ -825,7 +825,7 @@ export interface DiskUserConfigGetMsgRsp {
   keshdisk_flow_info?: KeshdiskFlowInfo;
   high_speed_flow_info?: HighSpeedFlowInfoMsg;
   zyvo_vip_info?: ZyvoVipInfo;
-  change_mark?: string;
+  space_mark?: string;
 }
 
 export interface DiskUserInfoGetMsgReq {
@@ -946,7 +946,7 @@ export interface DiskUserInfoGetMsgRsp {
   user_reward_info?: KeshdiskUserRewardInfo;
   space_clean_info?: SpaceCleanInfoMsg;
   is_login_back?: boolean;
-  change_mark?: string;
+  space_mark?: string;
 }
 
 export interface DocItem {

@@ -52,15 +52,15 @@ export const accountCommands: Commands = {
       keshdisk_tag_flag_info: request.is_get_tag_flag ? { tag_white_user_state: 0 } : undefined,
       zyvo_vip_info: request.is_get_zyvo_flag ? noMembership : undefined,
       user_reward_info: request.is_get_user_reward_info ? { has_reward: false } : undefined,
-      change_mark: store.changes.markOf(space.id),
+      space_mark: store.changes.markOf(space.id),
       space_clean_info: request.is_get_clean_info ? store.accountStates.of(account.uin) : undefined,
     };
   },
 
   DiskUserConfigGet(context, request) {
-    const folder = findFolder(withoutToken(context), 'read', request.change_mark_of);
+    const folder = findFolder(withoutToken(context), 'read', request.space_mark_of);
     return {
-      change_mark: folder && context.store.changes.markOf(folder.space),
+      space_mark: folder && context.store.changes.markOf(folder.space),
       space_info: request.get_space_info
         ? {
             used_space: context.store.spaces.usedBy(context.account.uin),

@@ -15,7 +15,7 @@ beforeAll(async () => {
 afterAll(() => service.remove());
 
 const markOf = async (folder = user.mainFolder, asker = user) =>
-  (await asker.command('DiskUserConfigGet', { change_mark_of: folder })).change_mark;
+  (await asker.command('DiskUserConfigGet', { space_mark_of: folder })).space_mark;
 
 it('has another mark after whatever shows in a list of the space, and else the same', async () => {
   const pdir_key = user.mainFolder;
@@ -55,7 +55,7 @@ it('has another mark after whatever shows in a list of the space, and else the s
   await user.command('DiskDirBatchList', { dir_list: [{ dir_key: pdir_key }] });
   await other.command('DiskDirCreate', { pdir_key: other.mainFolder, dir_name: 'folder' });
   expect(await markOf()).toBe(mark);
-  expect((await user.command('DiskUserInfoGet', {})).change_mark).toBe(mark);
+  expect((await user.command('DiskUserInfoGet', {})).space_mark).toBe(mark);
   expect(await markOf(user.mainFolder, other)).toBeUndefined();
 });
 

@@ -54,8 +54,8 @@ export function accountRequests(service: BaseService) {
     },
 
     /** Another one after any change in the space that holds the folder. */
-    async fetchChangeMark(dirKey: string): Promise<string | undefined> {
-      return (await service.send('DiskUserConfigGet', { change_mark_of: dirKey })).change_mark;
+    async fetchSpaceMark(dirKey: string): Promise<string | undefined> {
+      return (await service.send('DiskUserConfigGet', { space_mark_of: dirKey })).space_mark;
     },
 
     /** `key_value_info.items` lists records of `key` and `value`. */

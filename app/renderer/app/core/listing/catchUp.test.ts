@@ -11,7 +11,7 @@ it('lists anew what may have changed since, and nothing else', async () => {
   let isLost = false;
   startTestWindow({
     'relq.invoke': () =>
-      mark ? Promise.resolve({ change_mark: mark }) : Promise.reject(new Error('away')),
+      mark ? Promise.resolve({ space_mark: mark }) : Promise.reject(new Error('away')),
   });
   const folder = new FileNode({ dir_key: 'top', dir_name: 'top' });
   const listing = new Listing<FileNode, FileNode>({
@@ -54,7 +54,7 @@ it('lists anew what may have changed since, and nothing else', async () => {
 it('lists once more what was on its way while something changed', async () => {
   vi.useFakeTimers({ toFake: ['performance'] });
   onTestFinished(() => void vi.useRealTimers());
-  startTestWindow({ 'relq.invoke': () => Promise.resolve({ change_mark: 'new' }) });
+  startTestWindow({ 'relq.invoke': () => Promise.resolve({ space_mark: 'new' }) });
   const folder = new FileNode({ dir_key: 'slow', dir_name: 'slow' });
   const answers: (() => void)[] = [];
   const listing = new Listing<FileNode, FileNode>({

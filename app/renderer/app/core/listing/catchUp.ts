@@ -19,7 +19,7 @@ function askForMark(topFolder: string): Promise<string | undefined> {
   const question =
     questions.get(topFolder) ??
     diskServices('PERSON')
-      .fetchChangeMark(topFolder)
+      .fetchSpaceMark(topFolder)
       .catch(() => undefined)
       .finally(() => questions.delete(topFolder));
   questions.set(topFolder, question);

@@ -47,7 +47,7 @@ export const userInfoModule = defineModule({
       state.isShowSpaceCleanToast &&= state.space_clean_info?.user_status === OVER_SPACE;
       state.lastUin = record.uin ?? null;
       request.setLoginUin(record.uin);
-      if (record.change_mark) learnMark(record.main_dir_key ?? '', record.change_mark);
+      if (record.space_mark) learnMark(record.main_dir_key ?? '', record.space_mark);
     },
     setLoaded(state, loaded: unknown) {
       state.loaded = Boolean(loaded);

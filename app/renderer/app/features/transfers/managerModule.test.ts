@@ -268,9 +268,9 @@ it('goes on with what the frozen owner of a group has held up once the service t
   }
   const comeBack = async (free?: string) => {
     const asked: string[] = [];
-    const answer = async ({ data: { change_mark_of: key = '' } }) => {
+    const answer = async ({ data: { space_mark_of: key = '' } }) => {
       asked.push(key);
-      return { change_mark: key === free ? 'mark' : undefined };
+      return { space_mark: key === free ? 'mark' : undefined };
     };
     startTestWindow({ ...answers, 'relq.invoke': answer });
     window.dispatchEvent(new Event('focus'));

@@ -358,7 +358,7 @@ async function resumeInGroups(): Promise<void> {
   const { ownerRestricted } = resultCodes;
   const heldUp = taskRootNode.getAllTasks().filter((task) => isHeldUpBy(ownerRestricted, task));
   for (const folder of new Set(heldUp.map(groupFolderOf))) {
-    const mark = folder && (await drive.fetchChangeMark(folder).catch(() => undefined));
+    const mark = folder && (await drive.fetchSpaceMark(folder).catch(() => undefined));
     if (!mark) continue;
     const tasks = taskRootNode.getAllTasks().filter((task) => groupFolderOf(task) === folder);
     goOnAfter(ownerRestricted, tasks);
