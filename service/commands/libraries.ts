@@ -1,6 +1,6 @@
+import { Library } from '@base/fileKinds';
 import { resultCodes, type PicGroup } from '@protocol';
 import { Refusal } from '../refusal';
-import { Library } from '../store/libraries';
 import { FIRST_PICTURE_GROUP, type PictureGroup } from '../store/libraryFiles';
 import { checkLength, isUnseen } from '../store/names';
 import { findFile, requireFile, spaceOfHead } from './access';

@@ -1,10 +1,10 @@
+import { DocumentGroup } from '@base/fileKinds';
 import { isOwnLead } from '../http/admission';
 import { Refusal } from '../refusal';
 import { showMessage } from '../site/layout';
 import type { Member } from '../site/member';
 import { sendOn, type Visit } from '../site/visit';
 import type { DriveFile } from '../store/files';
-import { DocumentGroup } from '../store/libraries';
 import type { DocumentEnding } from './emptyDocuments';
 import { makeDocument } from './makeDocument';
 

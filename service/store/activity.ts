@@ -1,6 +1,6 @@
+import { Library } from '@base/fileKinds';
 import type { Database } from './database';
 import { newKey } from './keys';
-import { Library } from './libraries';
 
 /** What was done; also `feed_type` of the commands. */
 export const ActivityAction = {

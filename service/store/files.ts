@@ -1,7 +1,8 @@
+import { Library } from '@base/fileKinds';
 import type { Database } from './database';
 import { itemOrders, type Above, type Folder, type ItemOrder } from './folders';
 import { newKey } from './keys';
-import { Library, libraryOf } from './libraries';
+import { libraryOf } from './libraries';
 import { nameOrder } from './nameOrder';
 import { freeName } from './names';
 

@@ -1,7 +1,8 @@
+import { Library } from '@base/fileKinds';
 import type { Steps } from './commits';
 import type { Database } from './database';
 import { selectFile, type DriveFile } from './files';
-import { Library, onlineGroups } from './libraries';
+import { onlineGroups } from './libraries';
 import type { LibraryChange } from './libraryChanges';
 import { nameOrder } from './nameOrder';
 import { isSeen, sightParameters, unseen, wholeSight, type Sight } from './sight';

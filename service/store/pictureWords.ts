@@ -1,5 +1,5 @@
+import { Library } from '@base/fileKinds';
 import type { Database } from './database';
-import { Library } from './libraries';
 
 /** What is seen in a picture, and the keywords that it carries, one a line. */
 export type PictureField = 'text' | 'tags';

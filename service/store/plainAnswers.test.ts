@@ -2,13 +2,13 @@ import { mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { expect, it, onTestFinished } from 'vitest';
+import { Library } from '@base/fileKinds';
 import { Store } from '.';
 import { openDatabase } from './database';
 import type { DriveFile } from './files';
 import type { Folder } from './folders';
 import { folded } from './grams';
 import { keywordPattern } from './keywordPattern';
-import { Library } from './libraries';
 import type { HitPlace, Query } from './search';
 import { wholeSight } from './sight';
 

@@ -1,8 +1,8 @@
+import { Library } from '@base/fileKinds';
 import type { Steps } from './commits';
 import type { Database } from './database';
 import { folded, type Field } from './grams';
 import { keywordPattern } from './keywordPattern';
-import { Library } from './libraries';
 import type { PictureField } from './pictureWords';
 import { SearchIndex } from './searchIndex';
 import { sightParameters, unseen, type Sight } from './sight';

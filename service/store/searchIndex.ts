@@ -1,7 +1,7 @@
+import { Library } from '@base/fileKinds';
 import type { Steps } from './commits';
 import type { Database } from './database';
 import { folded, gramsOf, questionFor, type Field } from './grams';
-import { Library } from './libraries';
 
 /** Ids of what may hold a keyword. */
 export interface Candidates {

@@ -1,5 +1,6 @@
 import { chmod, lstat } from 'node:fs/promises';
 import { FileDigests } from '@base/digest';
+import { Library } from '@base/fileKinds';
 import { isFileDate, resultCodes } from '@protocol';
 import { checkSpace, requireFolder } from '../commands/access';
 import type { Actor } from '../commands/command';
@@ -10,7 +11,7 @@ import { Refusal } from '../refusal';
 import { remembered } from '../rights';
 import type { DriveFile, MediaDetails, NewFile } from '../store/files';
 import { newKey } from '../store/keys';
-import { Library, libraryOf } from '../store/libraries';
+import { libraryOf } from '../store/libraries';
 import { checkName } from '../store/names';
 import type { Upload } from '../store/uploads';
 import { endUpload, type Arrival } from './arrival';

@@ -1,4 +1,5 @@
 import { Readable } from 'node:stream';
+import { Library } from '@base/fileKinds';
 import { may } from '../../commands/access';
 import { dropPage } from '../../deliveries';
 import { html, join, LATER, type Markup } from '../../site/html';
@@ -8,7 +9,7 @@ import { fileRow, fileTable, pageTurner } from '../../site/fileTable';
 import { showLongPage, showPage } from '../../site/layout';
 import type { DriveFile } from '../../store/files';
 import type { Folder } from '../../store/folders';
-import { extensionOf, Library } from '../../store/libraries';
+import { extensionOf } from '../../store/libraries';
 import { sharedItems } from '../sharedItems';
 import { linkAllows } from '../linkLevels';
 import { ADMITTED_FOR } from '../shareGate';

@@ -1,4 +1,5 @@
 import { setImmediate as nextTurn } from 'node:timers/promises';
+import { Library } from '@base/fileKinds';
 import { resultCodes } from '@protocol';
 import { askerOf } from '../../asker';
 import { requireFile, requireFolder } from '../../commands/access';
@@ -11,7 +12,6 @@ import { showOutcome } from '../../site/layout';
 import { forMembers } from '../../site/member';
 import { sendOn, type Routes, type Visit } from '../../site/visit';
 import type { Folder } from '../../store/folders';
-import { Library } from '../../store/libraries';
 import { showDocument, showPicture } from '../../viewer';
 import { linkAllows } from '../linkLevels';
 import { SAVED, type Saving } from '../saving';

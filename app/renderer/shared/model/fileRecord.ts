@@ -77,16 +77,16 @@ export class FileRecord {
     return this._is_dir;
   }
   isImage(): boolean {
-    return imageTypes.has(this._type);
+    return this._type === 'pic';
   }
   isNote(): boolean {
     return false;
   }
   isVideo(): boolean {
-    return videoTypes.has(this._type);
+    return this._type === 'video' || this._type === 'flv';
   }
   isExifPic(): boolean {
-    return exifExtensions.has(this._ext);
+    return this.isImage();
   }
   isAudio(): boolean {
     return this._type === 'audio';
@@ -232,11 +232,6 @@ export class FileRecord {
   }
 }
 
-const imageTypes = words('pic jpg jpeg gif png bmp heic');
-const videoTypes = words(
-  'video swf dat mov mp4 3gp avi wma rmvb wmf mpg rm asf mpeg mkv wmv flv f4a webm',
-);
-const exifExtensions = words('jpg jpeg tiff heic tif png webp');
 const officeTypes = words('xls xlsx doc docx ppt pptx');
 const executableExtensions = words('exe bat sys com dll ocx msi scr py js');
 

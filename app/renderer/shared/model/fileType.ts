@@ -1,16 +1,10 @@
-import { endingsByType, typeOfEnding } from '@base/fileKinds';
-
-/** Types with an icon of their own. */
-const IDENTIFIABLE_TYPES =
-  'doc xls ppt note vsd pages keynote numbers msg zip pic video flv audio apk pdf txt ipa ps ai font code';
+import { typeOfEnding } from '@base/fileKinds';
 
 const FOLDER_TYPE = 'file';
 const DEFAULT_TYPE = 'nor';
 const typesOfOnlineDocuments = ['mdoc', 'mxls'];
-
-const identifiableExtensions = new Set(
-  IDENTIFIABLE_TYPES.split(' ').flatMap((type) => endingsByType[type]!.split(' ')),
-);
+/** They tell little of what a file is. */
+const VAGUE_TYPES = [DEFAULT_TYPE, 'sketch', 'damaged', 'bt'];
 
 /** From a file's name to its type: the word that chooses its icon, its previewer and its category. */
 export const fileType = {
@@ -39,7 +33,7 @@ export const fileType = {
 
   /** Whether files of this extension have an icon of their own. */
   canIdentify(extension: string): boolean {
-    return identifiableExtensions.has(extension);
+    return !VAGUE_TYPES.includes(typeOfEnding(extension));
   },
 
   /** Shortens a long name in its middle; style 1 keeps more of it than style 2. */

@@ -1,4 +1,5 @@
-import { Library, libraryView } from '../recipe';
+import { Library } from '@base/fileKinds';
+import { libraryView } from '../recipe';
 
 declare module '@core/store' {
   interface ViewModules {

@@ -1,12 +1,14 @@
-/** The kinds of documents, as the tabs show them; `groupId` is the service's number for each. */
+import { DocumentGroup } from '@base/fileKinds';
+
+/** The kinds of documents, as the tabs show them. */
 const categories = [
   { key: 'all', text: '全部文档', groupId: 0 },
-  { key: 'doc', text: 'DOC', groupId: 1 },
-  { key: 'xls', text: 'XLS', groupId: 2 },
-  { key: 'ppt', text: 'PPT', groupId: 3 },
-  { key: 'pdf', text: 'PDF', groupId: 4 },
-  { key: 'mdoc', text: '在线文档', groupId: 50 },
-  { key: 'mxls', text: '在线表格', groupId: 51 },
+  { key: 'doc', text: 'DOC', groupId: DocumentGroup.text },
+  { key: 'xls', text: 'XLS', groupId: DocumentGroup.sheet },
+  { key: 'ppt', text: 'PPT', groupId: DocumentGroup.slides },
+  { key: 'pdf', text: 'PDF', groupId: DocumentGroup.pdf },
+  { key: 'mdoc', text: '在线文档', groupId: DocumentGroup.onlineText },
+  { key: 'mxls', text: '在线表格', groupId: DocumentGroup.onlineSheet },
 ] as const;
 
 type Category = (typeof categories)[number];

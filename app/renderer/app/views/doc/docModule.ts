@@ -1,6 +1,7 @@
+import { Library } from '@base/fileKinds';
 import { FileNode } from '@shared/model/fileNode';
 import { defineModule } from '@core/defineModule';
-import { flatView, Library, libraryOptions, librarySource, type ViewState } from '../recipe';
+import { flatView, libraryOptions, librarySource, type ViewState } from '../recipe';
 import { byCategory, type CategoryKey } from './categories';
 
 declare module '@core/store' {

@@ -1,8 +1,9 @@
+import { Library } from '@base/fileKinds';
 import type { SdkError } from '@bridge';
 import type { PicGroup as ListedGroup } from '@protocol';
 import { FileNode } from '@shared/model/fileNode';
 import { store } from '@core/store';
-import { flatView, Library, libraryOptions, librarySource, type ViewState } from '../recipe';
+import { flatView, libraryOptions, librarySource, type ViewState } from '../recipe';
 
 export interface PicGroup extends ListedGroup {
   group_id: number;

@@ -1,10 +1,11 @@
+import { Library } from '@base/fileKinds';
 // @vitest-environment happy-dom
 import { expect, it } from 'vitest';
 import { FileNode } from '@shared/model/fileNode';
 import { store } from '@core/store';
 import { startTestWindow } from '@core/testWindow';
 import { flatView } from './flatView';
-import { Library, librarySource } from './librarySource';
+import { librarySource } from './librarySource';
 import type { ViewState } from './viewParts';
 
 interface Request {

@@ -29,7 +29,7 @@ export { linkView } from './linkView';
 export { default as LinkViewPage } from './LinkViewPage.vue';
 export { libraryMenuItems, libraryToolbarItems } from './libraryMenus';
 export { libraryOptions } from './libraryOptions';
-export { Library, librarySource } from './librarySource';
+export { librarySource } from './librarySource';
 export { default as LibraryPage } from './LibraryPage.vue';
 export { libraryView } from './libraryView';
 export { localEditEntry } from './localEdit';

@@ -7,9 +7,6 @@ import { pageLength, type ListingSource } from '@core/listing';
 import { sortReverseFor } from './sortDirection';
 import type { Order } from './viewParts';
 
-/** The service's collections of files from all folders. */
-export const Library = { documents: 1, pictures: 2, music: 3, videos: 4 } as const;
-
 /** Lists a library, or one group of it. */
 export function librarySource(
   library: { libId: number; suffixList?: SuffixGroup; groupId?: number },

@@ -1,7 +1,8 @@
+import { Library } from '@base/fileKinds';
 import { SortField } from '@bridge';
 import { namespace } from '@shared/base/console';
 import { defineModule } from '@core/defineModule';
-import { flatView, Library, libraryOptions, librarySource, type ViewState } from '../recipe';
+import { flatView, libraryOptions, librarySource, type ViewState } from '../recipe';
 import { TimelineRootNode } from './timelineNodes';
 
 declare module '@core/store' {
