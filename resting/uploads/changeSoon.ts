@@ -1,5 +1,5 @@
 import type { TaskState } from '@transfer/tasks/vocabulary';
-import type { BaseTask } from '@transfer/tasks/baseTask';
+import type { BaseTask } from '@transfer/offline/baseTask';
 
 /**
  * A hook runs before its state is announced, so it moves on only in the next turn. Whoever has

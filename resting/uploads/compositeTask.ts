@@ -1,5 +1,5 @@
 import { support } from '@shared/base/support';
-import { BaseTask } from '@transfer/tasks/baseTask';
+import { BaseTask } from '@transfer/offline/baseTask';
 import { engineCodes } from './retMsgs';
 import { UploadTaskQueue } from './uploadTaskQueue';
 

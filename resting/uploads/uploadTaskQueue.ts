@@ -1,6 +1,6 @@
 import { Observable } from '@transfer/tasks/observable';
 import type { TaskQueueState, TaskState } from '@transfer/tasks/vocabulary';
-import type { BaseTask } from '@transfer/tasks/baseTask';
+import type { BaseTask } from '@transfer/offline/baseTask';
 import { uploadConfig } from './uploadConfig';
 import type { WebBelongTask } from './webBelongTask';
 

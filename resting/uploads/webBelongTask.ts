@@ -1,4 +1,4 @@
-import type { BaseTask } from '@transfer/tasks/baseTask';
+import type { BaseTask } from '@transfer/offline/baseTask';
 import { changeSoon } from './changeSoon';
 import { CompositeTask } from './compositeTask';
 

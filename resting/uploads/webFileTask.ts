@@ -3,7 +3,7 @@ import { report } from '@shared/base/report';
 import { support } from '@shared/base/support';
 import type { FileNode } from '@shared/model/fileNode';
 import { toErrorInfo, type ErrorInfo } from '@transfer/tasks/vocabulary';
-import { BaseTask, type BaseTaskOptions } from '@transfer/tasks/baseTask';
+import { BaseTask, type BaseTaskOptions } from '@transfer/offline/baseTask';
 import { changeSoon } from './changeSoon';
 import { reportFileEnd } from './fileReports';
 import { openHashWorker, type HashWorker } from './hash/hashWorker';

@@ -1,7 +1,7 @@
 import type { TaskInfo } from '@protocol';
 import { FileNode } from '@shared/model/fileNode';
-import { BaseTask } from '../tasks/baseTask';
 import { ALIVE_STATES } from '../tasks';
+import { BaseTask } from './baseTask';
 
 const FINISHED = 1;
 

@@ -1,5 +1,5 @@
-import { Observable } from './observable';
-import type { ErrorInfo, TaskState } from './vocabulary';
+import { Observable } from '../tasks/observable';
+import type { ErrorInfo, TaskState } from '../tasks';
 
 export interface BatchOptions {
   batchId?: string | number;
