@@ -27,6 +27,7 @@ const forPages = [
   'base/personColour',
   'base/plainPhoneNumber',
   'base/fileKinds',
+  'base/outage',
   'base/sizeText',
 ];
 const forPrograms = ['base', 'protocol'];

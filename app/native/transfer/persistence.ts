@@ -1,13 +1,12 @@
 import { Silence } from '@base/http';
+import { LONGEST_OUTAGE, outagePauses } from '@base/outage';
 import { connectionLost, TransferError } from './transferError';
 
-/** Pauses before the next try, in milliseconds; the first repetition is for a stale connection. */
-const pauses = [0, 250, 500, 1_000, 2_000, 4_000, 8_000, 15_000];
+/** The first repetition is for a stale connection. */
+const pauses = [0, ...outagePauses];
 
 /** With these the system says that nobody has answered, that nobody is there, or that it has no network. */
 const silences = ['ETIMEDOUT', 'EHOSTUNREACH', 'ECONNREFUSED', 'ENETUNREACH', 'EAI_AGAIN'];
-/** Milliseconds for which nothing may come through: a router or a service may take minutes to start anew. */
-const LONGEST_SILENCE = 10 * 60_000;
 
 /**
  * Repeats work that fails for reasons which pass by themselves, about half a minute long, and longer
@@ -36,7 +35,7 @@ export class Persistence {
     if (this.failures === 0) this.firstFailure = performance.now();
     const { code = '' } = error as NodeJS.ErrnoException;
     const isSilent = error instanceof Silence || silences.includes(code);
-    const mayWake = isSilent && performance.now() - this.firstFailure < LONGEST_SILENCE;
+    const mayWake = isSilent && performance.now() - this.firstFailure < LONGEST_OUTAGE;
     // Who answers again after a long silence may still be starting.
     const count = isSilent ? this.failures : this.refusals;
     if (count >= pauses.length && !mayWake) throw connectionLost();

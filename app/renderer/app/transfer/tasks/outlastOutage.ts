@@ -1,13 +1,10 @@
+import { LONGEST_OUTAGE, outagePauses } from '@base/outage';
 import { pause } from '@shared/base/pause';
 import { unasked } from '@shared/requests/asked';
 import { toErrorInfo } from './vocabulary';
 
 /** The service could not be reached, did not answer in time, or was lost in the middle of a transfer. */
 const OUTAGE_CODES: unknown[] = [-101, -102, -8001];
-/** Before the next try, in milliseconds. */
-const PAUSES = [250, 500, 1000, 2000, 4000, 8000, 15_000];
-/** Milliseconds, as long as the engines keep trying: a service or a router may take minutes to start anew. */
-export const LONGEST_OUTAGE = 10 * 60_000;
 /** Between two looks whether the next try is still wanted. */
 const LOOK = 250;
 
@@ -31,10 +28,10 @@ export async function outlastOutage<Answer>(
     try {
       return await unasked(request);
     } catch (failure) {
-      const mayComeBack = tries < PAUSES.length || performance.now() - start < longest;
+      const mayComeBack = tries < outagePauses.length || performance.now() - start < longest;
       if (!isOutage(failure) || !mayComeBack) throw failure;
       tellOfOutage();
-      await pauseWhile(isWanted, PAUSES[tries] ?? PAUSES.at(-1)!);
+      await pauseWhile(isWanted, outagePauses[tries] ?? outagePauses.at(-1)!);
       if (!isWanted()) throw failure;
     }
   }

@@ -1,7 +1,8 @@
+import { LONGEST_OUTAGE } from '@base/outage';
 import type { ShareProtocol } from '@shared/requests/addressRequests';
 import type { ParentTask } from './parentTask';
 import type { StateGraph } from './stateGraph';
-import { LONGEST_OUTAGE, outlastOutage } from './outlastOutage';
+import { outlastOutage } from './outlastOutage';
 import { Task } from './task';
 import { ALIVE_STATES, TaskAction, TaskState, toErrorInfo, type ErrorInfo } from './vocabulary';
 
