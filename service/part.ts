@@ -21,6 +21,41 @@
  *   notes.
  * - Whatever is deleted for good because its time is over goes by `believedTime`, which doubts a leap of the
  *   clock.
+ *
+ * What lies where:
+ *
+ *     accounts/      signing in, passwords, wrong tries
+ *     appeals/       objections to blocked files
+ *     archives/      looking into archives and unpacking them
+ *     commands/      the account, the drive and its libraries; how any command is read and answered
+ *     contents/      what readers make of a file: texts, small pictures, the time taken
+ *     conversion/    office documents from PDFs
+ *     deliveries/    files that anybody hands in on a page
+ *     documents/     new documents, made online
+ *     faults/        a slow or failing service, for trials
+ *     groups/        shared folders and their members
+ *     http/          from a connection to its road: admission, bodies, cookies
+ *     inbox/         folders that collect deliveries
+ *     mail/          letters that users write
+ *     manage/        the command line of whoever runs the service; orders/ takes it to a running one
+ *     notes/         notes and their groups; notePictures/ for the pictures in them
+ *     offline/       links and torrents that the service fetches
+ *     outbox/        what the service sends to people
+ *     outside/       requests to addresses that users name
+ *     promotions/    what the client advertises
+ *     readers/       processes that read files for all others
+ *     rights/        who may do what
+ *     safebox/       the space behind a password of its own
+ *     search/        finding items and notes
+ *     seed/          samples for a new drive
+ *     shares/        links and their pages
+ *     site/          pages for browsers, and what all pages are made of
+ *     store/         the database: all that is kept, except contents
+ *     tasks/         work that outlasts its command
+ *     teams/         spaces of teams, their people and levels
+ *     transfer/      contents on their way in and out, and where they are kept
+ *     updates/       new versions of the client
+ *     viewer/        documents and pictures as pages
  */
 import type { SignIn } from './accounts/signIn';
 import type { Commands, Preparations, SlowCommands } from './commands/command';
