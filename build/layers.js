@@ -49,7 +49,7 @@ const layers = [
   ['service/service.ts', ['service', 'resting/service', ...forPrograms]],
   ['service', [...forPrograms, 'markdown']],
   ['resting/service', ['service', ...forPrograms]],
-  ['resting/noteview', forPages],
+  ['resting/noteview', ['resting/isOldIE', ...forPages]],
   ['resting', [...windowLayers.slice(5), ...forPages]],
   ['protocol/frames', forPrograms],
   ['protocol', []],

@@ -1,10 +1,11 @@
 import { store } from '@core/store';
 import { keepNoteSaved } from './keepNoteSaved';
-import { noteModule } from './noteModule';
+import { inPlaceOfNewer, noteModule } from './noteModule';
 import { publishEditorHooks } from './editorHooks';
 import OldBrowserNotice from './OldBrowserNotice.vue';
 
 store.registerModule('note', noteModule);
+store.registerModule('zvnote', inPlaceOfNewer as never);
 publishEditorHooks();
 keepNoteSaved();
 

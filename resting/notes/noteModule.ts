@@ -218,6 +218,22 @@ export const noteModule = defineModule({
   },
 });
 
+/** The button and the menu of the window's frame address today's notes. */
+export const inPlaceOfNewer = defineModule({
+  state: () => ({}),
+  actions: {
+    refresh(): Promise<void> {
+      return this.root.dispatch('note/refresh');
+    },
+    createNote(): void {
+      void this.root.dispatch('note/createNote');
+    },
+    showEmptyContextMenu(_, position: { x: number; y: number }): void {
+      void this.root.dispatch('note/showEmptyContextMenu', position);
+    },
+  },
+});
+
 interface SaveRequest {
   noteId: string;
   editorContentObj: EditorContent;

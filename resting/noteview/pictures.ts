@@ -1,10 +1,10 @@
 import { md5 } from '@noble/hashes/legacy.js';
 import { bytesToHex } from '@noble/hashes/utils.js';
-import { isOldIE } from '@shared/base/isOldIE';
 import { namespace } from '@shared/base/console';
 import { APPIDS } from '@shared/base/constants';
 import { serviceAddress } from '@shared/base/serviceAddress';
 import { request } from '@shared/requests/request';
+import { isOldIE } from '../isOldIE';
 
 const logger = namespace('noteview');
 

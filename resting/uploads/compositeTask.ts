@@ -1,5 +1,5 @@
-import { support } from '@shared/base/support';
 import { BaseTask } from '@transfer/offline/baseTask';
+import { support } from './support';
 import { engineCodes } from './retMsgs';
 import { UploadTaskQueue } from './uploadTaskQueue';
 

@@ -1,7 +1,7 @@
 import { constants } from '@shared/base/constants';
 import { serviceAddress } from '@shared/base/serviceAddress';
-import { support } from '@shared/base/support';
 import { BaseTask } from '@transfer/offline/baseTask';
+import { support } from './support';
 import { FormUploader } from './formUploader';
 import { retMsgs } from './retMsgs';
 import { SliceUploader } from './sliceUploader';

@@ -1,7 +1,7 @@
 import { constants } from '@shared/base/constants';
 import { cookie } from '@shared/base/cookie';
 import { serviceAddress } from '@shared/base/serviceAddress';
-import { support } from '@shared/base/support';
+import { support } from './support';
 import type { DirTask } from './dirTask';
 import { uploadConfig } from './uploadConfig';
 import type { WebFileTask } from './webFileTask';

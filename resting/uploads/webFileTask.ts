@@ -1,9 +1,9 @@
 import { format } from '@shared/base/format';
 import { report } from '@shared/base/report';
-import { support } from '@shared/base/support';
 import type { FileNode } from '@shared/model/fileNode';
 import { toErrorInfo, type ErrorInfo } from '@transfer/tasks/vocabulary';
 import { BaseTask, type BaseTaskOptions } from '@transfer/offline/baseTask';
+import { support } from './support';
 import { changeSoon } from './changeSoon';
 import { reportFileEnd } from './fileReports';
 import { openHashWorker, type HashWorker } from './hash/hashWorker';

@@ -1,5 +1,5 @@
-import { support } from '@shared/base/support';
 import { FileNode } from '@shared/model/fileNode';
+import { support } from './support';
 import { DirTask } from './dirTask';
 import { filePicker } from './picker';
 import { set, type GivenSettings } from './settings';

@@ -4,7 +4,7 @@ import { describe, expect, it, vi } from 'vitest';
 import { workerSource } from './hashWorker';
 import type { ScanMessage, ScanResult } from './scan';
 
-vi.mock('@shared/base/support', () => ({ support: {} }));
+vi.mock('../support', () => ({ support: {} }));
 
 const FRAGMENT = 512 * 1024;
 

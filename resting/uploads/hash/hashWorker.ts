@@ -1,4 +1,4 @@
-import { support } from '@shared/base/support';
+import { support } from '../support';
 import { start, type ScanMessage, type ScanOrder } from './scan';
 import { compiledCompressor, scriptCompressor, sha1Core } from './sha1Core';
 import { sha1Module } from './sha1Module';

@@ -1,5 +1,5 @@
+import { support } from '../support';
 import { createApp } from 'vue';
-import { support } from '@shared/base/support';
 import { uploadConfig } from '../uploadConfig';
 import { UploadFileNode } from '../uploadFileNode';
 import DndOverlay from './DndOverlay.vue';

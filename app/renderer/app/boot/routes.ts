@@ -1,6 +1,6 @@
 import type { Component } from 'vue';
 import { router } from '@core/router';
-import { isOldIE } from '@shared/base/isOldIE';
+import { isOldIE } from '@resting/isOldIE';
 
 type LoadPage = () => Promise<{ default: Component }>;
 

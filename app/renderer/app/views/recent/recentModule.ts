@@ -1,5 +1,4 @@
 import { report } from '@shared/base/report';
-import { support } from '@shared/base/support';
 import { textClipboard } from '@shared/base/textClipboard';
 import { afterNaming } from '@shared/model/afterNaming';
 import type { ShareLinkNode } from '@shared/model/shareLinkNode';
@@ -38,8 +37,8 @@ export const recentModule = defineModule({
     curPopFeed: undefined,
     menuItems: [
       { name: '刷新', method: 'refresh' },
-      ...(support.sliceUpload() ? [{ name: '上传文件', method: 'uploadFile' }] : []),
-      ...(support.folderUpload() ? [{ name: '上传文件夹', method: 'uploadFolder' }] : []),
+      { name: '上传文件', method: 'uploadFile' },
+      { name: '上传文件夹', method: 'uploadFolder' },
     ],
   }),
 

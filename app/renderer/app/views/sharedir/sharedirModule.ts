@@ -10,17 +10,15 @@ import { newDriveRoot } from '@features/upload/destinations';
 import { resultCodes } from '@protocol';
 import { report } from '@shared/base/report';
 import { shownName } from '@shared/base/shownName';
-import { support } from '@shared/base/support';
 import { throttle } from '@shared/base/throttle';
 import { FileNode } from '@shared/model/fileNode';
 import { groupOf, type ShareDirNode } from '@shared/model/shareDirNode';
 import { groupSpace } from '@shared/spaces';
-import { tellFailure, UNTIL_READ, zvToast, type MenuEntry, type Position } from '@shared/ui';
+import { tellFailure, UNTIL_READ, zvToast, type Position } from '@shared/ui';
 import {
   afterNamingIn,
   folderView,
   leaveFolder,
-  onlyShown,
   showAreaMenu,
   type FolderViewState,
 } from '../recipe';
@@ -68,12 +66,11 @@ const view = folderView<SharedirState>({
     { name: '文件名', value: BY_NAME, reverse: true },
     { name: '上次修改时间', value: BY_TIME, reverse: false },
   ],
-  menuItems: () =>
-    onlyShown<MenuEntry>([
-      support.sliceUpload() && { name: '上传文件', method: 'uploadFile' },
-      support.folderUpload() && { name: '上传文件夹', method: 'uploadFolder' },
-      { name: '从Zyvo添加文件', method: 'addFromZyvo' },
-    ]),
+  menuItems: () => [
+    { name: '上传文件', method: 'uploadFile' },
+    { name: '上传文件夹', method: 'uploadFolder' },
+    { name: '从Zyvo添加文件', method: 'addFromZyvo' },
+  ],
   topFolder: groupOf,
   opened(state, folder): void {
     const group = groupOf(folder)!;

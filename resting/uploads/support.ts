@@ -1,4 +1,4 @@
-import { constants } from './constants';
+import { constants } from '@shared/base/constants';
 
 const blobWorker = canStartBlobWorker();
 
