@@ -4,6 +4,14 @@ import { commandNumbers, type DirListing, type ExtReqHead } from './generated/me
 import { commandDescriptors } from './commandDescriptors';
 import { holdsLongList, MessageCodec, nest } from './messageCodec';
 
+const names = new Map<number, string>(
+  Object.entries(commandNumbers).map(([name, number]) => [number, name]),
+);
+
+export function commandName(number: number): CommandName | undefined {
+  return names.get(number) as CommandName | undefined;
+}
+
 /** The bytes of one command's request, a `MsgBody`. */
 export function encodeRequest<Name extends CommandName>(
   name: Name,

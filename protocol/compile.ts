@@ -68,15 +68,25 @@ function typesOf(messages: protobuf.Namespace): string {
   const commands = types
     .filter((type) => type.name === 'ReqMsgBody')
     .flatMap((type) => type.fieldsArray.filter((field) => field.name.startsWith('.')))
-    .map((field) => ({ name: field.resolvedType!.name.slice(0, -'MsgReq'.length), id: field.id }))
+    .map((field) => ({
+      name: field.resolvedType!.name.slice(0, -'MsgReq'.length),
+      id: field.id,
+      nature: natureOf(field),
+    }))
     .sort((left, right) => left.id - right.id);
   return [
     '// Made from the .proto files by `npm run protocol`.',
+    "import type { CommandNature } from '../natures';",
     '',
     '/** The number of every command by its name. */',
     'export const commandNumbers = {',
     ...commands.map(({ name, id }) => `  ${name}: ${id},`),
     '} as const;',
+    '',
+    '/** What every command does. */',
+    'export const commandNatures = {',
+    ...commands.map(({ name, nature }) => `  ${name}: ${nature},`),
+    '} as const satisfies Record<keyof typeof commandNumbers, CommandNature>;',
     '',
     '/** Request and answer of every command. */',
     'export interface CommandMessages {',
@@ -85,6 +95,12 @@ function typesOf(messages: protobuf.Namespace): string {
     ...types.sort(byName).flatMap(interfaceOf),
     '',
   ].join('\n');
+}
+
+/** The options in parentheses, such as `(does) = reads`. The compiler checks them by `CommandNature`. */
+function natureOf({ options = {} }: protobuf.Field): string {
+  const own = Object.entries(options).filter(([name]) => name.startsWith('('));
+  return JSON.stringify(Object.fromEntries(own.map(([name, value]) => [name.slice(1, -1), value])));
 }
 
 function interfaceOf(type: protobuf.Type): string[] {

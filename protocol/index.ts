@@ -6,6 +6,7 @@
 export * from './generated/messages';
 export { MessageCodec } from './messageCodec';
 export {
+  commandName,
   decodeAnswer,
   decodeRequest,
   encodeAnswer,
@@ -19,5 +20,5 @@ export {
 export type { CommandAnswer, CommandName, CommandRequest, RequestSpace } from './commands';
 export { isFileDate, latestTime, timeTaken } from './dates';
 export { LARGEST_ENCLOSED_CONTENT } from './enclosedContent';
-export { isRepeatable, type ChangingCommand } from './repeatableCommands';
+export { natures, type ChangingCommand, type CommandNature } from './natures';
 export { resultCodes, resultText, type RefusalCode } from './resultCodes';

@@ -5,7 +5,7 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
 import { afterEach, beforeEach, expect, it, onTestFinished } from 'vitest';
-import { commandNumbers, decodeAnswer, encodeRequest } from '@protocol';
+import { decodeAnswer, encodeRequest } from '@protocol';
 import { RelqSDKJSObject } from '@native/core/network/relqSDKJSObject';
 import { freePort } from '@tests/e2e/harness/freePort';
 import { openDatabase } from './store/database';
@@ -85,10 +85,7 @@ it.each([
   const batch = { dir_list: [{ dir_key }], file_list, dst_pdir_key: mainFolder };
   const begun = watchForMore();
   const answered = gate.loseAnswer();
-  const copying = relq.send(
-    commandNumbers.DiskDirFileBatchCopy,
-    encodeRequest('DiskDirFileBatchCopy', batch),
-  );
+  const copying = relq.send('DiskDirFileBatchCopy', encodeRequest('DiskDirFileBatchCopy', batch));
   await momentOf(answered, begun);
   program.kill('SIGKILL');
   ({ program, address } = await startProgram());

@@ -14,7 +14,7 @@
 import {
   commandNumbers,
   encodeAnswer,
-  isRepeatable,
+  natures,
   type CommandName,
   type ExtReqHead,
 } from '@protocol';
@@ -69,14 +69,6 @@ export function startDrive(core: ServiceCore): ServicePart[] {
   ];
 }
 
-const nameByNumber = new Map(
-  Object.entries(commandNumbers).map(([name, number]) => [number as number, name as CommandName]),
-);
-
-export function commandName(number: number): CommandName | undefined {
-  return nameByNumber.get(number);
-}
-
 type Sender = Omit<CommandContext, 'head' | 'afterCommit' | 'keepAnswer' | 'spareAnswer'>;
 type Run = (context: CommandContext, request: object) => object;
 type Prepare = (request: object, uin: number) => Promise<(() => void) | undefined>;
@@ -116,7 +108,7 @@ export class CommandTable {
    * With an id, one that changes something acts once.
    */
   run(name: CommandName, body: Uint8Array, caller: Sender, id?: string): Promise<Uint8Array[]> {
-    if (!id || isRepeatable(commandNumbers[name])) return this.carryOut(name, body, caller);
+    if (!id || natures[name].does === 'reads') return this.carryOut(name, body, caller);
     const memory = new AnswerMemory(caller.store, caller.account.uin, `${name} ${id}`);
     return this.repetitions.run(memory, () => this.carryOut(name, body, caller, memory));
   }

@@ -1,8 +1,8 @@
 /**
- * Clients repeat a command whose answer was lost. All but those of `protocol/repeatableCommands.ts` carry an
- * id of their own, under which the answer is kept for a day, stored within the command's own commit. Uploads
- * are so many, and so surely known again, that theirs are spared. What was copied, restored or moved to another
- * space, but has been taken away since, is done anew.
+ * Clients repeat a command whose answer was lost. All but those that only read carry an id of their own, under
+ * which the answer is kept for a day, stored within the command's own commit. Uploads are so many, and so surely
+ * known again, that theirs are spared. What was copied, restored or moved to another space, but has been taken
+ * away since, is done anew.
  */
 import { resultCodes } from '@protocol';
 import { Refusal } from '../refusal';

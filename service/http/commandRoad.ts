@@ -1,6 +1,6 @@
 import type { IncomingMessage, ServerResponse } from 'node:http';
-import { encodeAnswer, resultCodes, type CommandName } from '@protocol';
-import { commandName, type CommandTable } from '../commands';
+import { commandName, encodeAnswer, resultCodes, type CommandName } from '@protocol';
+import type { CommandTable } from '../commands';
 import { readRequest } from '../commands/readRequest';
 import type { ServiceCore } from '../part';
 import { Refusal } from '../refusal';

@@ -84,7 +84,7 @@ export function transferCommands(
 
     DiskFileCloudPlay(context, request) {
       const file = requireFile(context, 'read', request.file_id);
-      context.rights.record(context.caller, { action: 'played', item: file });
+      context.rights.record(context.caller, { action: 'played', item: file, batch: file.key });
       const path = `/play?key=${keyOf(context, keys, file)}`;
       return { hd_video_exists: false, origin_video_play_info: addressItem(context, keys, path) };
     },

@@ -2,7 +2,7 @@ import { readdirSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { afterAll, beforeAll, describe, expect, it, onTestFinished, vi } from 'vitest';
 import type { ListingRecord } from '@bridge';
-import { resultCodes, resultText } from '@protocol';
+import { resultCodes, resultText, type FileItem } from '@protocol';
 import { startTestService, type TestService, type TestUser } from '@service/testing';
 import { RelqRequest } from './index';
 import { answers, parsed, signInClient, type TestClient } from './testing';
@@ -137,6 +137,30 @@ describe('a folder', () => {
       from: 'fetchDirFilePage',
     });
   });
+});
+
+it.each([
+  {
+    what: 'a copy',
+    bring: async ({ disk }: TestClient, file: FileItem, main: string) => {
+      const { dir_key } = await disk.createDirReqRsp({ pdir_key: main, dir_name: 'Folder' });
+      await disk.moveDirFile([], [file], main, dir_key!);
+      await disk.copyDirFile([], [file], dir_key!, main);
+    },
+  },
+  {
+    what: 'what comes from the recycle bin',
+    bring: async ({ disk }: TestClient, file: FileItem) => {
+      await disk.deleteDirFile([], [file]);
+      await disk.restoreRecycleItem({ file_list: [{ recycle_file_id: file.file_id }] });
+    },
+  },
+])('shows $what also on the later pages of its folder', async ({ bring }) => {
+  const { client, main } = await signIn();
+  for (const name of ['a', 'b', 'c']) service.addFile(main, name);
+  const [{ file_list }] = await list(client, main);
+  await bring(client, file_list[2], main);
+  await expect.poll(async () => names((await list(client, main, { start: 1 }))[0])).toContain('c');
 });
 
 describe('changes of several items', () => {

@@ -1,6 +1,6 @@
 import { expect, it, onTestFinished } from 'vitest';
 import { loadCoreSdk } from '@native/api/core';
-import { commandNumbers, decodeRequest, encodeAnswer, type CommandName } from '@protocol';
+import { decodeRequest, encodeAnswer, type CommandName } from '@protocol';
 import { DiskInvoker, SDKRequest, TeamInvoker } from './index';
 import { parsed } from './testing';
 
@@ -11,12 +11,11 @@ const firstPage = { start: 0, count: 100, sortField: 2, sortReverse: true };
 /** A service that notes the team of every request, and whose libraries hold one file named after it. */
 function start() {
   const teams: number[] = [];
-  const send = (number: number, body: Uint8Array) => {
-    const [name] = Object.entries(commandNumbers).find(([, each]) => each === number)!;
-    const team = decodeRequest(name as CommandName, body).head.zyvo_team_info?.team_uin ?? 0;
+  const send = (name: CommandName, body: Uint8Array) => {
+    const team = decodeRequest(name, body).head.zyvo_team_info?.team_uin ?? 0;
     teams.push(team);
     const FileItem_items = [{ file_id: `${team}`, filename: `of ${team}` }];
-    return Promise.resolve(encodeAnswer(name as CommandName, { FileItem_items }));
+    return Promise.resolve(encodeAnswer(name, { FileItem_items }));
   };
   const core = new (loadCoreSdk().ZyvoSDKV8)();
   core.registerContext({ relq: { send } });

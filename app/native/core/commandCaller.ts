@@ -1,5 +1,4 @@
 import {
-  commandNumbers,
   decodeAnswer,
   encodeRequest,
   type CommandAnswer,
@@ -11,7 +10,7 @@ import { headOf } from '@protocol/commands';
 import { CommandFailure, coreCodes } from './coreCodes';
 import { withSendableDates } from './fileDates';
 
-export type SendCommand = (command: number, body: Uint8Array) => Promise<Buffer>;
+export type SendCommand = (command: CommandName, body: Uint8Array) => Promise<Buffer>;
 
 const LANGUAGE = { language_type: 2052 };
 
@@ -36,7 +35,7 @@ export class CommandCaller {
     request: CommandRequest<Name>,
   ): Promise<Buffer> {
     const head = { ...headOf(this.space_), language_info: LANGUAGE };
-    return this.send_(commandNumbers[name], encodeRequest(name, withSendableDates(request), head));
+    return this.send_(name, encodeRequest(name, withSendableDates(request), head));
   }
 }
 

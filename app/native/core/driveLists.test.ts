@@ -2,6 +2,7 @@ import { beforeEach, expect, it, vi } from 'vitest';
 import { encodeAnswer, type DiskDirBatchListMsgReq, type FileItem } from '@protocol';
 import type { CommandCaller } from './commandCaller';
 import { KeptEntries } from './database/keptEntries';
+import type { DriveCacheLink } from './database/driveCacheLink';
 import type { ListPage } from './database/listQuery';
 import { cacheInMemory } from './database/testing';
 import { DriveLists, LOCAL, SERVER } from './driveLists';
@@ -16,6 +17,7 @@ let arrival: Promise<void>;
 /** The service was asked for one page alone. */
 let pageAsked: () => void;
 let now: number;
+let cache: DriveCacheLink;
 let lists: DriveLists;
 
 const item = (name: string): FileItem => ({ file_id: name, pdir_key: FOLDER, filename: name });
@@ -39,10 +41,11 @@ beforeEach(() => {
       return { dir_list: [{ retcode: 0, file_list, total_file_count: content.length }] };
     },
   };
+  cache = cacheInMemory();
   lists = new DriveLists(
     'own',
     caller as unknown as CommandCaller,
-    cacheInMemory(),
+    cache,
     () => {},
     () => now,
   );
@@ -99,6 +102,18 @@ it.each([
   await page(0);
   content = ['0', 'a', 'b', 'c', 'd'];
   change();
+  expect((await page(2)).at(-1)).toEqual(['bc', SERVER]);
+});
+
+it('asks for a later page anew when the drive was changed while its list was being kept', async () => {
+  const keep = cache.call.bind(cache);
+  cache.call = (method, ...args) => {
+    if (method === 'save') lists.driveChanged();
+    return keep(method, ...args);
+  };
+  await page(0);
+  cache.call = keep;
+  content = ['0', 'a', 'b', 'c', 'd'];
   expect((await page(2)).at(-1)).toEqual(['bc', SERVER]);
 });
 

@@ -40,7 +40,8 @@ const LIBRARY_BY_NAME = 2;
  * are. What this client changes is changed in the database at once.
  */
 export class DriveLists {
-  private readonly refreshed_ = new Map<string, number>();
+  /** When each list came. Another map after each change that the local database doesn't follow. */
+  private refreshed_ = new Map<string, number>();
   private readonly refreshing_ = new Map<string, Promise<ListPage>>();
   private readonly searchedPaths_ = new Set<string>();
   private changes_ = 0;
@@ -70,7 +71,7 @@ export class DriveLists {
   /** The drive was changed in a way that the local database doesn't follow. */
   driveChanged(): void {
     this.changes_ += 1;
-    this.refreshed_.clear();
+    this.refreshed_ = new Map();
   }
 
   /**
@@ -101,14 +102,14 @@ export class DriveLists {
   /** The list as the service has it now. */
   async refresh(query: ListQuery): Promise<ListPage> {
     for (let tries = 1; ; tries += 1) {
-      const changes = this.changes_;
+      const { changes_: changes, refreshed_: refreshed } = this;
       const known = await this.known_(query.list);
       const answer = await this.ask_(query.list, known.version);
       // An answer from before a change of ours would bring back what was deleted.
       if (changes !== this.changes_ && tries < TRIES) continue;
       try {
         const saved = await this.cache_.call('save', query, answer, known);
-        if (saved) return this.accept_(query.list, saved);
+        if (saved) return this.accept_(query.list, saved, refreshed);
       } catch (error) {
         if (error instanceof CommandFailure) throw error;
         this.log_(`the local database failed: ${error}`, 3);
@@ -148,12 +149,16 @@ export class DriveLists {
     done.catch((error: unknown) => this.log_(`the local database failed: ${error}`, 3));
   }
 
-  private accept_(list: string, { code, page, hasPath }: SavedList): ListPage {
+  private accept_(
+    list: string,
+    { code, page, hasPath }: SavedList,
+    refreshed: Map<string, number>,
+  ): ListPage {
     if (code !== resultCodes.done) {
       this.log_(`${list}: ${code} ${codeText(code)}`, 2);
       throw new CommandFailure(code);
     }
-    this.refreshed_.set(list, this.now_());
+    refreshed.set(list, this.now_());
     if (!hasPath) void this.learnPath_(subjectOf(list));
     return page;
   }

@@ -3,7 +3,6 @@ import { mkdirSync, readdirSync, rmSync } from 'node:fs';
 import { join } from 'node:path';
 import { afterAll, beforeAll, beforeEach, expect, it, onTestFinished, vi } from 'vitest';
 import {
-  commandNumbers,
   decodeAnswer,
   encodeRequest,
   resultCodes,
@@ -219,7 +218,6 @@ const cases: Cases = {
     ...(await items()),
     dst_pdir_key: (await folder()).dir_key,
   }),
-  DiskFileCloudPlay: () => file('.mp4'),
   DiskFileRename: () => ({ ...file(), filename: newName() }),
   DiskFileUpload: () => {
     const file_data = Buffer.from('same').toString('base64');
@@ -494,17 +492,15 @@ function sendLosingAnswer<Name extends CommandName>(
   request: CommandMessages[Name]['request'],
 ): Promise<Buffer> {
   faults.plan(name, { kind: 'lose answer' });
-  return relq.send(commandNumbers[name], encodeRequest(name, request, head));
+  return relq.send(name, encodeRequest(name, request, head));
 }
 
 /** What a second one adds is a second on purpose, or nothing that anybody meets. */
 const meantAnew: ChangingCommand[] = [
   'ClipBoardTrans',
-  'DiskFileCloudPlay',
   'NoteAdd',
   'NotePreUpload',
   'PwdVerify',
-  'ZyvoShareAddV2',
   'ZyvoTeamRecycleClear',
 ];
 
@@ -524,7 +520,7 @@ it.each(Object.entries<() => unknown>(cases))(
       vi.advanceTimersByTime(60_000);
     };
     const request = (await make()) as CommandMessages[ChangingCommand]['request'];
-    const send = () => relq.send(commandNumbers[command], encodeRequest(command, request, head));
+    const send = () => relq.send(command, encodeRequest(command, request, head));
     faults.plan(command, { kind: 'lose answer' }, 2);
     await expect(send()).rejects.toMatchObject({ code: coreCodes.notConnected });
     expect(answers.map(({ code }) => code)).toEqual(['0', '0']);
@@ -572,10 +568,7 @@ it.each([
     const inBatch = (items?: object[]) => items?.map((item) => ({ ...item, batch_id }));
     const { dir_list, file_list } = request as { dir_list?: object[]; file_list?: object[] };
     const lists = { dir_list: inBatch(dir_list), file_list: inBatch(file_list) };
-    return relq.send(
-      commandNumbers[command],
-      encodeRequest(command, { ...request, ...lists }, head),
-    );
+    return relq.send(command, encodeRequest(command, { ...request, ...lists }, head));
   };
   faults.plan(command, { kind: 'lose answer' }, 2);
   await expect(send('first')).rejects.toMatchObject({ code: coreCodes.notConnected });
@@ -593,7 +586,7 @@ it.each(['DiskDirFileBatchCopy', 'DiskRecycleDirFileBatchRestore', 'SafeBoxMoveI
     // The outage outlasts all tries.
     beforeRepetition = async () => void vi.advanceTimersByTime(60_000);
     const request = encodeRequest(command, await cases[command]());
-    const send = () => relq.send(commandNumbers[command], request);
+    const send = () => relq.send(command, request);
     const { database } = service.store;
     const counts = () =>
       ['folders', 'files'].map((table) =>
@@ -632,16 +625,17 @@ it('makes one copy when it is asked for again after an outage, and another when 
   const dst_pdir_key = (await folder()).dir_key;
   const batch = { ...(await items()), dst_pdir_key };
   const request = encodeRequest('DiskDirFileBatchCopy', batch);
-  const copy = () => relq.send(commandNumbers.DiskDirFileBatchCopy, request);
+  const copy = () => relq.send('DiskDirFileBatchCopy', request);
   const { folders, files } = service.store;
   const { id } = folders.byKey(dst_pdir_key)!;
   const copies = () => [folders.count(id), files.count(id)];
   faults.plan('DiskDirFileBatchCopy', { kind: 'lose answer' }, 2);
   await expect(copy()).rejects.toMatchObject({ code: coreCodes.notConnected });
   expect(copies()).toEqual([1, 1]);
-  // An upload makes its folders meanwhile.
-  const made = encodeRequest('DiskDirCreate', { pdir_key: user.mainFolder, dir_name: newName() });
-  await relq.send(commandNumbers.DiskDirCreate, made);
+  // An upload makes its folders meanwhile, a note is saved, and the user shares something.
+  for (const command of ['DiskDirCreate', 'NoteAdd', 'ZyvoShareAddV2'] as const) {
+    await relq.send(command, encodeRequest(command, await cases[command]()));
+  }
   await copy();
   expect(copies()).toEqual([1, 1]);
   await copy();
@@ -651,10 +645,7 @@ it('makes one copy when it is asked for again after an outage, and another when 
   await expect(copy()).rejects.toMatchObject({ code: coreCodes.notConnected });
   expect(copies()).toEqual([3, 3]);
   const file_list = files.list(id, 'name').map(({ key }) => ({ file_id: key }));
-  await relq.send(
-    commandNumbers.DiskDirFileBatchDelete,
-    encodeRequest('DiskDirFileBatchDelete', { file_list }),
-  );
+  await relq.send('DiskDirFileBatchDelete', encodeRequest('DiskDirFileBatchDelete', { file_list }));
   await copy();
   expect(copies()).toEqual([4, 1]);
 

@@ -1,11 +1,14 @@
 import { randomUUID } from 'node:crypto';
 import { setTimeout as wait } from 'node:timers/promises';
 import {
+  commandName,
   commandNumbers,
   decodeRequest,
   encodeRequest,
-  isRepeatable,
+  natures,
   resultCodes,
+  type CommandName,
+  type CommandNature,
   type LoginInfoItem,
 } from '@protocol';
 import { readSettings } from '@base/settings';
@@ -16,60 +19,10 @@ import type { AppInfoObject } from './appInfoObject';
 import { LoginManager, type Session } from './loginManager';
 import { ServiceConnection } from './serviceConnection';
 
-/** Raw commands after which folders of the drive or of a team hold other items than before. */
-const changingCommands = new Set<number>([
-  commandNumbers.DiskDirCreate,
-  commandNumbers.ZyvoSharePartSaveData,
-  commandNumbers.SafeBoxMoveIn,
-  commandNumbers.SafeBoxMoveOut,
-  commandNumbers.ZyvoDocNewEx,
-  commandNumbers.ShareDirDirFileCopyToZyvo,
-  commandNumbers.ZyvoTeamDirFileBatchDeleteEx,
-  commandNumbers.ZyvoTeamFileRename,
-  commandNumbers.ZyvoTeamDirCreate,
-  commandNumbers.ZyvoTeamDirAttrModify,
-  commandNumbers.ZyvoTeamDirFileCopyFromZyvo,
-]);
-
-const addingCommands = [
-  'DiskDirFileBatchCopy',
-  'DiskRecycleDirFileBatchRestore',
-  'FilePreviewCompressedFileDecompress',
-  'KeshmailSendMail',
-  'OdAddBtTask',
-  'OdAddUrlTask',
-  'PdfConvertOffice',
-  'ShareDirDirCreate',
-  'ShareDirDirFileCopyFromZyvo',
-  'ShareDirDirFileCopyToZyvo',
-  'ZyvoDocNewEx',
-  'ZyvoSharePartSaveData',
-  'ZyvoTeamDirFileCopyFromZyvo',
-  'ZyvoTeamUserInvite',
-] as const;
-
 /** A second one would add the same once more, or be told that the items are no longer where they were. */
-const resumedCommands = [
-  ...addingCommands,
-  'DiskRecycleDirFileClear',
-  'SafeBoxMoveIn',
-  'SafeBoxMoveOut',
-  'ZyvoTeamRecycleDirFileClear',
-] as const;
-
-/** They take away nothing that others have brought. Transfers, notes and settings send most of them, at any time. */
-const harmlessCommands = new Set<number>([
-  ...addingCommands.map((name) => commandNumbers[name]),
-  commandNumbers.CloudConfigSet,
-  commandNumbers.DiskDirCreate,
-  commandNumbers.DiskFileUpload,
-  commandNumbers.NoteModify,
-  commandNumbers.NotePreUpload,
-  commandNumbers.SafeBoxDirCreate,
-  commandNumbers.ShareDirFileUpload,
-  commandNumbers.ShareDirSubDirCreate,
-  commandNumbers.ZyvoTeamDirCreate,
-]);
+const resumed = new Set<CommandNature['does']>(['adds', 'copies', 'takes']);
+/** What was copied may have gone by these, and then the same copy is meant anew. */
+const takingAway = new Set<CommandNature['does']>(['changes', 'takes']);
 
 const outages = new Set<number>([coreCodes.notConnected, coreCodes.timedOut]);
 
@@ -84,7 +37,7 @@ const COMMAND = /^zyvo\.common\.(\d+)$/;
 export class RelqSDKJSObject {
   private readonly connection_: ServiceConnection;
   private readonly loginManager_ = new LoginManager((type, info) => this.openSession_(type, info));
-  /** Told when a raw command has changed the drive. */
+  /** Told when a command has changed the drive in a way that the lists kept here don't follow. */
   driveChanged: () => void = () => {};
   /** Told when items have gone where their names are secret. */
   itemsHidden: () => void = () => {};
@@ -137,14 +90,10 @@ export class RelqSDKJSObject {
     body: Uint8Array,
     done: (code: number, answer: Uint8Array, reason?: string) => void,
   ): void {
-    const [, number] = COMMAND.exec(command) ?? [];
-    if (!number) throw new Error(`"${command}" names no command`);
-    this.send(Number(number), body).then(
-      (answer) => {
-        if (changingCommands.has(Number(number))) this.driveChanged();
-        if (Number(number) === commandNumbers.SafeBoxMoveIn) this.itemsHidden();
-        done(0, answer);
-      },
+    const name = commandName(Number(COMMAND.exec(command)?.[1]));
+    if (!name) throw new Error(`"${command}" names no command`);
+    this.send(name, body).then(
+      (answer) => done(0, answer),
       (error: unknown) => {
         const { code, message } = asFailure(error);
         done(code, new Uint8Array(), message);
@@ -153,20 +102,14 @@ export class RelqSDKJSObject {
   }
 
   /** Rejects with a `CommandFailure`. A session that has ended is opened again first. */
-  async send(command: number, body: Uint8Array): Promise<Buffer> {
-    // However often the command has to be sent, the service carries it out once.
-    if (isRepeatable(command)) return this.sendInSession_(command, body);
-    const request = resumedRequest(command, body);
-    const id = (request && this.openRequests_.get(request)) || randomUUID();
-    if (request) this.openRequests_.delete(request);
-    // It may take away what was copied, and then the same copy is meant anew.
-    if (!harmlessCommands.has(command)) this.openRequests_.clear();
-    try {
-      return await this.sendInSession_(command, body, id);
-    } catch (error) {
-      if (request && outages.has(failureCode(error))) this.openRequests_.set(request, id);
-      throw error;
-    }
+  async send(command: CommandName, body: Uint8Array): Promise<Buffer> {
+    const { does, changes_folders } = natures[command];
+    const answer = await (does === 'reads'
+      ? this.sendInSession_(command, body)
+      : this.sendToActOnce_(command, body));
+    if (changes_folders) this.driveChanged();
+    if (command === 'SafeBoxMoveIn') this.itemsHidden();
+    return answer;
   }
 
   /** Small contents that go ahead of their announcements. */
@@ -184,7 +127,26 @@ export class RelqSDKJSObject {
     this.connection_.close();
   }
 
-  private async sendInSession_(command: number, body: Uint8Array, id?: string): Promise<Buffer> {
+  /** However often the command has to be sent, the service carries it out once. */
+  private async sendToActOnce_(command: CommandName, body: Uint8Array): Promise<Buffer> {
+    const { does } = natures[command];
+    const request = resumed.has(does) ? textOf(command, body) : undefined;
+    const id = (request && this.openRequests_.get(request)) || randomUUID();
+    if (request) this.openRequests_.delete(request);
+    if (takingAway.has(does)) this.openRequests_.clear();
+    try {
+      return await this.sendInSession_(command, body, id);
+    } catch (error) {
+      if (request && outages.has(failureCode(error))) this.openRequests_.set(request, id);
+      throw error;
+    }
+  }
+
+  private async sendInSession_(
+    command: CommandName,
+    body: Uint8Array,
+    id?: string,
+  ): Promise<Buffer> {
     const session = this.loginManager_.session;
     if (!session) throw new CommandFailure(coreCodes.notSignedIn);
     try {
@@ -200,13 +162,13 @@ export class RelqSDKJSObject {
 
   private async openSession_(loginType: number, info: LoginInfoItem[]) {
     const body = encodeRequest('RelqLogin', { login_type: loginType, info });
-    const answer = readAnswer('RelqLogin', await this.post_(commandNumbers.RelqLogin, body));
+    const answer = readAnswer('RelqLogin', await this.post_('RelqLogin', body));
     const items = (answer.info ?? []).map(({ key, value }) => [key, value] as const);
     return { loginType: answer.login_type ?? loginType, info: Object.fromEntries(items) };
   }
 
   private async post_(
-    command: number,
+    command: CommandName,
     body: Uint8Array,
     session?: Session,
     id?: string,
@@ -219,7 +181,7 @@ export class RelqSDKJSObject {
       ...(id && { 'x-request-id': id }),
     };
     const answer = await this.connection_
-      .post(`/command/${command}`, body, headers, Boolean(id))
+      .post(`/command/${commandNumbers[command]}`, body, headers, Boolean(id))
       .catch((error: unknown) => {
         if (outages.has(failureCode(error))) void this.awaitService_();
         throw error;
@@ -250,9 +212,8 @@ export class RelqSDKJSObject {
   }
 }
 
-/** What a resumed command asks for. Only the batch, by which a team's log groups it, is new with each try. */
-function resumedRequest(command: number, body: Uint8Array): string | undefined {
-  const name = resumedCommands.find((each) => commandNumbers[each] === command);
+/** The same for whoever asks again. Only the batch, by which a team's log groups it, is new with each try. */
+function textOf(command: CommandName, body: Uint8Array): string {
   const withoutBatch = (key: string, value: unknown) => (key === 'batch_id' ? undefined : value);
-  return name && `${name} ${JSON.stringify(decodeRequest(name, body), withoutBatch)}`;
+  return `${command} ${JSON.stringify(decodeRequest(command, body), withoutBatch)}`;
 }

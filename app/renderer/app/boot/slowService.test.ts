@@ -7,8 +7,7 @@ import { placeIn, startTestWindow } from '@core/testWindow';
 import { teamModule, TeamNode } from '@features/team';
 import { operator } from '@operations';
 import { teamOperator } from '@operations/team';
-import { isRepeatable } from '@protocol';
-import { commandNumbers } from '@protocol/generated/messages';
+import { natures, type CommandName } from '@protocol';
 import { storage } from '@shared/base/storage';
 import { FileNode } from '@shared/model/fileNode';
 import { showAsked } from '@shared/requests/asked';
@@ -21,7 +20,7 @@ const BETWEEN_CLICKS = 600;
 const PATIENCE = 1200;
 
 interface Command {
-  name: keyof typeof commandNumbers;
+  name: CommandName;
   data: { file_list?: object[] };
 }
 
@@ -145,7 +144,7 @@ beforeEach(() => {
   const done = { file_list: [{ file_id: 'a.txt', retcode: 0 }] };
   startTestWindow({
     'relq.invoke'({ name }: Command) {
-      if (!isRepeatable(commandNumbers[name])) changes.push(name);
+      if (natures[name].does !== 'reads') changes.push(name);
       const task = { status: 100, decompress_status: 0 };
       return answer({ ...task, doc_item: { doc_key: 'k' }, download_url: 'http://p' });
     },

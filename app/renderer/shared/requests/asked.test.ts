@@ -22,9 +22,12 @@ beforeEach(() => {
       setTimeout(() => (name === 'barred' ? reject({ msg: name }) : resolve({})), SLOWNESS);
     });
   const main = fakeBridge({
-    'relq.invoke': ({ name }: { name: string }) => answer(name),
+    'relq.invoke': ({ name, data }: { name: string; data: { pwd_md5?: string } }) =>
+      answer(data.pwd_md5 ?? name),
     'sdk.disk.copyDirFile': () => answer('copy'),
     'sdk.disk.deleteDirFile': () => answer('delete'),
+    'sdk.team.addTeamGroupMember': () => answer('add'),
+    'sdk.team.deleteTeamGroupMember': () => answer('remove'),
   });
   Object.assign(window, main.globals);
   showAsked((request, since) => void showWhile(request, undefined, since));
@@ -102,6 +105,29 @@ it('sends a change again when another has changed the same thing since', async (
   await vi.advanceTimersByTimeAsync(5000);
 });
 
+const member = { member_group_id: 5, member_uin_list: [1] };
+const cover = (file_id: string) => service.send('LibSetGroupCover', { group_id: 7, file_id });
+
+it.each([
+  ['another value', () => cover('a'), () => cover('b')],
+  [
+    'the opposite call',
+    () => service.team().addTeamGroupMember(member),
+    () => service.team().deleteTeamGroupMember(member),
+  ],
+  [
+    'the opposite command',
+    () => service.send('ZyvoSharePwdCreate', { share_key: 'k', share_pwd: 'abc123' }),
+    () => service.send('ZyvoSharePwdDelete', { share_key: 'k' }),
+  ],
+])('ends with the last of three quick clicks when %s came between', async (_case, act, undo) => {
+  for (const change of [act, undo, act]) click(() => change().catch(() => {}));
+  const [first, second, third] = sent;
+  expect([sent.length, third]).toEqual([3, first]);
+  expect(second).toBeDefined();
+  await vi.advanceTimersByTimeAsync(5000);
+});
+
 it.each([
   ['the last of many', ['b', 'c', 'd'], ['b', 'd'], 'd', ['d']],
   ['nothing when it is as before', ['b', 'c', 'b'], ['b'], 'b', ['b']],
@@ -121,7 +147,7 @@ it.each([
     choose({
       ...{ of: 'it', from: shown, to },
       show: (value) => (shown = value),
-      send: (name) => service.send(name as 'PwdAdd'),
+      send: (pwd_md5) => service.send('PwdAdd', { pwd_md5 }),
     }).then(
       () => said.push(to),
       (failure) => failureText(failure) && said.push(failureText(failure)),

@@ -4,40 +4,13 @@
  * through `choose`. `showWhile` and `oneAtATime` of `shared/ui` are for what is more than a request.
  */
 import type { CommandName, RequestSpace } from '@protocol';
-import { commandNumbers } from '@protocol/generated/messages';
-import { isRepeatable } from '@protocol/repeatableCommands';
+import { natures } from '@protocol/natures';
 import { silence } from '../base/failureText';
 import { endEvent, inSameEvent, isWish } from '../ui/dialogs/isInUserEvent';
+import { callCommands } from './callCommands';
 
-/** Nobody waits for these, though a click may have set them off. */
-const UNSEEN = new Set([
-  'CloudConfigSet',
-  'DiskUserConfigGet',
-  'DiskUserInfoGet',
-  'FilePreviewCompressedFileDecompressCancel',
-  'KeshmailGetAddrList',
-  'NoteInfoRefresh',
-  'NotePageListGet',
-  'NoteRecycleGet',
-  'OdContinueTask',
-  'OdDelTaskItem',
-  'OdGetTaskList',
-  'PdfConvertTerminate',
-  'SafeBoxPublicKeyGet',
-  'ZyvoActCloseYellowBar',
-  'fetchTeamData',
-  'fetchTeamDirListBasicInfo',
-  'fetchTeamUserAndGroupList',
-  'fetchUnreadNoticeCount',
-  'getTeamList',
-  'searchTips',
-]);
-/** Typed calls that change nothing. */
-const READS = /^(fetch|check|get|query|search|fileSearch)/;
-/** Who asks for these twice wants two. */
-const COPIES = /copy/i;
-/** Fields that say what a change is about, not what becomes of it. */
-const NAMES_IT = /^(?!dst_).*(_id|_key|_uin)(_list)?$/;
+/** How the fields are called that name a thing, unless it is the place of another. */
+const NAMES_IT = /^(?!dst_|.*pdir_).*_(ids?|key|uin)(_list)?$/;
 
 /** When the user has asked for what is carried out in this turn; nothing in background work. */
 let since: number | undefined;
@@ -48,13 +21,15 @@ export const askedAgain = {};
 silence(askedAgain);
 
 interface Change {
-  data: string;
+  wish: string;
+  /** What it is about. */
+  things: Set<unknown>;
   answer: Promise<unknown>;
   askers: number;
 }
 
-/** The latest by each call and for the same thing. An earlier one has to be sent again. */
-const changes = new Map<string, Change>();
+/** Those under way, the latest last. */
+const changes = new Set<Change>();
 
 /** The window has a place that shows what the user waits for. */
 export function showAsked(by: typeof show): void {
@@ -64,12 +39,19 @@ export function showAsked(by: typeof show): void {
 /**
  * All requests go out through here. What a click or key asks for is shown, and whatever follows from its answer;
  * a change always, for it is somebody's wish though other waits lie between.
- * The same change isn't sent again while it is under way, and only who has asked last goes on with its answer.
+ * The same change isn't sent again while it is under way, unless another of the same thing has followed it. Only
+ * who has asked last goes on with its answer.
  */
-export function asked<Answer>(name: string, data: unknown, ask: () => Answer): Answer {
-  const isChange = !isRead(name);
+export function asked<Answer>(
+  name: CommandName,
+  data: unknown,
+  ask: () => Answer,
+  space?: unknown,
+): Answer {
+  const { does, unseen } = natures[name];
+  const isChange = does !== 'reads';
   const start = since ?? (isChange || isWish() ? performance.now() : undefined);
-  if (start === undefined || isQuiet || UNSEEN.has(name)) {
+  if (start === undefined || isQuiet || unseen) {
     const answer = ask();
     return answer instanceof Promise ? (answer.finally(endEvent) as Answer) : answer;
   }
@@ -79,8 +61,10 @@ export function asked<Answer>(name: string, data: unknown, ask: () => Answer): A
     if (answer instanceof Promise) follow(answer, start);
     return answer;
   };
-  if (!isChange || COPIES.test(name)) return send();
-  return sendOnce([name, ...namesIn(data)].join(' '), JSON.stringify(data), send) as Answer;
+  if (!isChange || does === 'copies') return send();
+  const things = namesIn(data);
+  const wish = JSON.stringify([name, data, space]);
+  return sendOnce(wish, new Set(things.length > 0 ? things : [name]), send) as Answer;
 }
 
 function follow(answer: Promise<unknown>, start: number): void {
@@ -89,13 +73,15 @@ function follow(answer: Promise<unknown>, start: number): void {
   show(isOver, start);
 }
 
-function sendOnce(subject: string, data: string, send: () => unknown): Promise<unknown> {
-  let change = changes.get(subject);
-  if (change?.data !== data) {
-    const sent = { data, answer: Promise.resolve(send()), askers: 0 };
-    const forget = () => changes.get(subject) === sent && changes.delete(subject);
+function sendOnce(wish: string, things: Set<unknown>, send: () => unknown): Promise<unknown> {
+  let change = [...changes].findLast((other) =>
+    [...things].some((thing) => other.things.has(thing)),
+  );
+  if (change?.wish !== wish) {
+    const sent = { wish, things, answer: Promise.resolve(send()), askers: 0 };
+    const forget = () => changes.delete(sent);
     sent.answer.then(forget, forget);
-    changes.set(subject, (change = sent));
+    changes.add((change = sent));
   }
   const { answer } = change;
   const asker = (change.askers += 1);
@@ -103,7 +89,7 @@ function sendOnce(subject: string, data: string, send: () => unknown): Promise<u
   return answer.then(goOn, goOn);
 }
 
-/** The same for typed calls, which go out for that space. */
+/** The same for typed calls, which go out for that space, each as its command. */
 export function askedCalls<Calls extends object>(
   calls: Calls,
   space?: RequestSpace,
@@ -116,9 +102,10 @@ export function askedCalls<Calls extends object>(
       return (...args: unknown[]) =>
         hear(
           asked(
-            String(name),
-            [space, args],
+            callCommands[name as keyof typeof callCommands],
+            [name, ...args],
             () => Reflect.apply(call, target, args) as PromiseLike<unknown>,
+            space,
           ),
         );
     },
@@ -155,9 +142,4 @@ function namesIn(value: unknown, field = ''): unknown[] {
   if (typeof value !== 'object' || value === null) return NAMES_IT.test(field) ? [value] : [];
   const isList = Array.isArray(value);
   return Object.entries(value).flatMap(([key, part]) => namesIn(part, isList ? field : key));
-}
-
-function isRead(name: string): boolean {
-  const number = commandNumbers[name as CommandName];
-  return number ? isRepeatable(number) : READS.test(name);
 }

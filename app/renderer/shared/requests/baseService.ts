@@ -60,7 +60,7 @@ export class BaseService {
     extReqHead: ExtReqHead = headOf(this.space()),
   ): Promise<CommandAnswer<Name>> {
     const command = { name, extReqHead, data };
-    const request = asked(name, command, () => bridge().relq.invoke(command));
+    const request = asked(name, data, () => bridge().relq.invoke(command), extReqHead);
     const answer = bringsSafeToken(data) ? noticingTokenEnd(request) : request;
     const isOfTeam = extReqHead.buss_type === bussType.ZYVO_TEAM;
     return isOfTeam ? noticed(answer, extReqHead.zyvo_team_info?.team_uin) : answer;

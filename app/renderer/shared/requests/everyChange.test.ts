@@ -1,10 +1,12 @@
 // @vitest-environment happy-dom
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import type { ZyvoJSBridge } from '@bridge';
+import { natures, type CommandName } from '@protocol';
 import { failureText } from '../base/failureText';
 import { FileNode } from '../model/fileNode';
-import { showAsked } from './asked';
+import { showAsked, unasked } from './asked';
 import { BaseService } from './baseService';
+import { callCommands } from './callCommands';
 import { createDiskService } from './diskService';
 import { FilePreviewService } from './filePreviewService';
 import { IndepPwdService } from './indepPwdService';
@@ -15,19 +17,8 @@ import { TeamMailService } from './teamMailService';
 import { TeamService } from './teamService';
 import { TeamVerifyService } from './teamVerifyService';
 
-const READS = /^(fetch|check|query|search|get|request|open|refresh)|Bt(TorrentFile)$/;
-const COPIES = /copy|importFrom/i;
-/** Shown by the editor, the list of transfers or the offline downloads, or waited for by nobody. */
-const OWN_WAYS = [
-  'addNote',
-  'cancelDecompress',
-  'closeNotionBar',
-  'continueOfflineDownloadTask',
-  'deleteOfflineDownloadTask',
-  'modifyNote',
-  'notePreUpload',
-  'preUploadShareDirFile',
-];
+/** Shown by the editor or the list of transfers. */
+const OWN_WAYS = ['addNote', 'modifyNote', 'preUploadShareDirFile'];
 
 const services: object[] = [
   createDiskService({}),
@@ -43,15 +34,15 @@ const services: object[] = [
 
 type Call = (...given: unknown[]) => PromiseLike<unknown>;
 
-const changes = services.flatMap((service) => {
+const calls = services.flatMap((service) => {
   const own = [
     ...Object.keys(service),
     ...Object.getOwnPropertyNames(Object.getPrototypeOf(service)),
   ];
-  const calls = own.filter((name) => !(name in BaseService.prototype || name.startsWith('_')));
-  return calls
+  const names = own.filter((name) => !(name in BaseService.prototype || name.startsWith('_')));
+  return names
     .filter((name) => typeof Reflect.get(service, name) === 'function')
-    .filter((name) => !READS.test(name) && !OWN_WAYS.includes(name))
+    .filter((name) => !OWN_WAYS.includes(name))
     .map((name) => [name, (Reflect.get(service, name) as Call).bind(service)] as const);
 });
 
@@ -64,29 +55,40 @@ function valueOf(field: string): unknown {
   return /(list|items)$/i.test(field) ? [entry] : field;
 }
 
-let sent: string[];
+let sent: CommandName[] = [];
 const shown = vi.fn();
+showAsked(shown);
+
+function answer(name?: CommandName) {
+  if (name) sent.push(name);
+  return new Promise((resolve) => setTimeout(() => resolve({}), 2000));
+}
+const group = new Proxy(
+  {},
+  { get: (_target, call: keyof typeof callCommands) => () => answer(callCommands[call]) },
+);
+const sdk: object = new Proxy(
+  {},
+  { get: (_target, part) => (part === 'inSpace' ? () => sdk : group) },
+);
+const relq = { invoke: ({ name }: { name: CommandName }) => answer(name) };
+window.ZyvoJSBridge = { relq, sdk } as unknown as ZyvoJSBridge;
 
 beforeEach(() => {
   vi.useFakeTimers();
   sent = [];
   shown.mockClear();
-  const answer = (name: string) => {
-    sent.push(name);
-    return new Promise((resolve) => setTimeout(() => resolve({}), 2000));
-  };
-  const group = new Proxy({}, { get: (_target, call) => () => answer(String(call)) });
-  const sdk: object = new Proxy(
-    {},
-    { get: (_target, part) => (part === 'inSpace' ? () => sdk : group) },
-  );
-  const relq = { invoke: ({ name }: { name: string }) => answer(name) };
-  window.ZyvoJSBridge = { relq, sdk } as unknown as ZyvoJSBridge;
-  showAsked(shown);
 });
 afterEach(() => void vi.useRealTimers());
 
-it.each(changes)('shows "%s", and sends it once for two presses', async (name, change) => {
+/** Those that send a change for which somebody waits. */
+const changes = calls.filter(([, call]) => {
+  sent = [];
+  unasked(() => void (async () => call(anything))().catch(() => {}));
+  return sent.some((name) => natures[name].does !== 'reads' && !natures[name].unseen);
+});
+
+it.each(changes)('shows "%s", and sends it once for two presses', async (_name, change) => {
   const press = async () =>
     change(anything).then(
       () => 'done',
@@ -97,7 +99,7 @@ it.each(changes)('shows "%s", and sends it once for two presses', async (name, c
   const second = press();
   expect(shown).toHaveBeenCalled();
   await vi.advanceTimersByTimeAsync(5000);
-  const isCopy = COPIES.test(name);
+  const isCopy = natures[sent[0]].does === 'copies';
   expect(sent).toHaveLength(isCopy ? 2 : 1);
   expect([await first, await second]).toEqual([isCopy ? 'done' : '', 'done']);
 });

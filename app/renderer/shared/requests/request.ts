@@ -18,7 +18,8 @@ export const request = {
     command: RelqRequestRecord<Name>,
   ): Promise<CommandAnswer<Name>> {
     try {
-      return await asked(command.name, command, () => bridge().relq.invoke(command));
+      const { name, data, extReqHead } = command;
+      return await asked(name, data, () => bridge().relq.invoke(command), extReqHead);
     } catch (error) {
       if (bringsSafeToken(command.data)) noticeTokenEnd(error);
       throw isLoginOver(error as SdkError)

@@ -1,6 +1,7 @@
 import type { LoadParams } from '@bridge';
 import type { DirItem } from '@protocol';
 import type { FileNode } from '../model/fileNode';
+import { unasked } from './asked';
 import { BaseService } from './baseService';
 import { toItemLists, toRecycledItems } from './itemRecords';
 
@@ -55,7 +56,7 @@ export class TeamService extends BaseService {
 
   /** Who holds which level on the folder. */
   fetchTeamDirBaseInfo({ dirKey }: { dirKey: string }) {
-    return this.team().fetchTeamDirListBasicInfo({ dir_key_list: [dirKey] });
+    return unasked(() => this.team().fetchTeamDirListBasicInfo({ dir_key_list: [dirKey] }));
   }
 
   /** Whose sight of each folder changes when it is put into the target; it may be a deleted one. */
