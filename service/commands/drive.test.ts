@@ -559,6 +559,13 @@ describe('recent activity', () => {
     expect(names).toEqual(['later.txt', 'Project']);
   });
 
+  it('tells once of a film, however often its player asks for the address', async () => {
+    const { key: file_id } = service.addFile(user.mainFolder, 'film.mp4');
+    for (let times = 0; times < 3; times += 1) await user.command('DiskFileCloudPlay', { file_id });
+    const { feed_list } = await user.command('GetRecentFeedDayList', {});
+    expect(feed_list![0].feed_items).toMatchObject([{ feed_desc: '播放', file_total_num: 1 }]);
+  });
+
   it('shows what was done day by day and forgets what is deleted or hidden', async () => {
     const first = await makeFolder('first');
     now += 24 * 60 * 60 * 1000;
