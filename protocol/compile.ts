@@ -5,15 +5,6 @@ import { isDigitField } from './digitFields';
 
 const sourceFolder = fileURLToPath(new URL('./messages/', import.meta.url));
 
-/** The commands whose messages a client needs before it has read the main descriptors. */
-const startUpCommands = [
-  'DiskUserInfoGet',
-  'CloudConfigGet',
-  'SafeBoxCheckStatus',
-  'SafeBoxPublicKeyGet',
-  'OdGetTaskList',
-];
-
 export interface CompiledProtocol {
   /** Descriptors of every message (`protocol.json`). */
   main: protobuf.INamespace;
@@ -48,10 +39,10 @@ function startUpPart(main: protobuf.INamespace, messages: protobuf.Namespace): p
   };
   want('MsgBody');
   want('MsgHead');
-  for (const command of startUpCommands) {
+  for (const { name } of commandsOf(messages).filter(({ nature }) => nature.at_start)) {
     for (const direction of ['Req', 'Rsp']) {
-      want(`${command}Msg${direction}`);
-      wanted.add(`${command}Msg${direction}_body`);
+      want(`${name}Msg${direction}`);
+      wanted.add(`${name}Msg${direction}_body`);
     }
   }
   const everything = (main.nested!.zyvo as protobuf.INamespace).nested!;
@@ -65,15 +56,7 @@ function typesOf(messages: protobuf.Namespace): string {
   const types = messages.nestedArray.filter((entry) => entry instanceof protobuf.Type);
   const byName = (left: { name: string }, right: { name: string }) =>
     left.name < right.name ? -1 : 1;
-  const commands = types
-    .filter((type) => type.name === 'ReqMsgBody')
-    .flatMap((type) => type.fieldsArray.filter((field) => field.name.startsWith('.')))
-    .map((field) => ({
-      name: field.resolvedType!.name.slice(0, -'MsgReq'.length),
-      id: field.id,
-      nature: natureOf(field),
-    }))
-    .sort((left, right) => left.id - right.id);
+  const commands = commandsOf(messages).sort((left, right) => left.id - right.id);
   return [
     '// Made from the .proto files by `npm run protocol`.',
     "import type { CommandNature } from '../natures';",
@@ -85,7 +68,7 @@ function typesOf(messages: protobuf.Namespace): string {
     '',
     '/** What every command does. */',
     'export const commandNatures = {',
-    ...commands.map(({ name, nature }) => `  ${name}: ${nature},`),
+    ...commands.map(({ name, nature }) => `  ${name}: ${JSON.stringify(nature)},`),
     '} as const satisfies Record<keyof typeof commandNumbers, CommandNature>;',
     '',
     '/** Request and answer of every command. */',
@@ -97,10 +80,21 @@ function typesOf(messages: protobuf.Namespace): string {
   ].join('\n');
 }
 
+function commandsOf(messages: protobuf.Namespace) {
+  return messages
+    .lookupType('ReqMsgBody')
+    .fieldsArray.filter((field) => field.name.startsWith('.'))
+    .map((field) => ({
+      name: field.resolvedType!.name.slice(0, -'MsgReq'.length),
+      id: field.id,
+      nature: natureOf(field),
+    }));
+}
+
 /** The options in parentheses, such as `(does) = reads`. The compiler checks them by `CommandNature`. */
-function natureOf({ options = {} }: protobuf.Field): string {
+function natureOf({ options = {} }: protobuf.Field): Record<string, unknown> {
   const own = Object.entries(options).filter(([name]) => name.startsWith('('));
-  return JSON.stringify(Object.fromEntries(own.map(([name, value]) => [name.slice(1, -1), value])));
+  return Object.fromEntries(own.map(([name, value]) => [name.slice(1, -1), value]));
 }
 
 function interfaceOf(type: protobuf.Type): string[] {

@@ -24,6 +24,8 @@ export interface CommandNature {
   changes_folders?: true;
   /** Nobody waits for it, though a click may have set it off. */
   unseen?: true;
+  /** A window needs it before all messages have been read. */
+  at_start?: true;
 }
 
 export const natures: Record<CommandName, CommandNature> = commandNatures;

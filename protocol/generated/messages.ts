@@ -189,7 +189,7 @@ export const commandNumbers = {
 
 /** What every command does. */
 export const commandNatures = {
-  DiskUserInfoGet: {"does":"reads","unseen":true},
+  DiskUserInfoGet: {"does":"reads","unseen":true,"at_start":true},
   DiskFileBatchQuery: {"does":"reads"},
   DiskDirBatchList: {"does":"reads"},
   DiskDirQuery: {"does":"reads"},
@@ -245,7 +245,7 @@ export const commandNatures = {
   OdAddBtTorrentFile: {"does":"reads"},
   OdAddBtTask: {"does":"adds"},
   OdAddUrlTask: {"does":"adds"},
-  OdGetTaskList: {"does":"reads","unseen":true},
+  OdGetTaskList: {"does":"reads","unseen":true,"at_start":true},
   OdDelTaskItem: {"does":"changes","unseen":true},
   OdContinueTask: {"does":"saves","unseen":true},
   SafeBoxGetSafeQuestion: {"does":"reads"},
@@ -253,9 +253,9 @@ export const commandNatures = {
   SafeBoxPasswordSet: {"does":"changes"},
   SafeBoxPasswordMod: {"does":"changes"},
   SafeBoxPasswordVerify: {"does":"saves"},
-  SafeBoxCheckStatus: {"does":"reads"},
+  SafeBoxCheckStatus: {"does":"reads","at_start":true},
   SafeBoxRefreshToken: {"does":"reads"},
-  SafeBoxPublicKeyGet: {"does":"reads","unseen":true},
+  SafeBoxPublicKeyGet: {"does":"reads","unseen":true,"at_start":true},
   SafeBoxFileBatchDownload: {"does":"reads"},
   SafeBoxFilePackDownload: {"does":"reads"},
   SafeBoxFileDocPreview: {"does":"reads"},
@@ -271,7 +271,7 @@ export const commandNatures = {
   SafeBoxGetSafeStrategy: {"does":"reads"},
   SafeBoxSetSafeStrategy: {"does":"saves"},
   DiskConfigGet: {"does":"reads"},
-  CloudConfigGet: {"does":"reads"},
+  CloudConfigGet: {"does":"reads","at_start":true},
   CloudConfigSet: {"does":"saves","unseen":true},
   ZyvoDocNewEx: {"does":"adds","changes_folders":true},
   ZyvoDocGetDocKey: {"does":"saves"},
