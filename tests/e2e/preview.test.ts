@@ -4,12 +4,14 @@ import type { Page } from 'playwright-core';
 import sharp from 'sharp';
 import { expect, it } from 'vitest';
 import { Faults } from '@service/faults';
+import { ActivityAction } from '@service/store/activity';
 import { pdfWithEndlessPage, pdfWithSlowPages, printedPdf } from '../samples/pdfs';
 import { ORIENTATIONS, photo, quartersOnScreen, UPRIGHT } from '../samples/photos';
 import {
   accessibilityFaults,
   button,
   desktopForTest,
+  goTo,
   itemNamed,
   namedService,
   namesOnScreen,
@@ -111,13 +113,51 @@ it('pages on through pictures that the view had not listed yet, also after a del
   await previewer(page, deleted!).waitFor({ state: 'detached' });
 
   const seen = new Set([deleted, await shownName()]);
-  for (let step = 2; step < COUNT; step++) {
-    await button(page, '下一张').waitFor();
+  while (seen.size < COUNT) {
     await page.keyboard.press('ArrowRight');
+    await expect.poll(async () => seen.has(await shownName())).toBe(false);
     seen.add(await shownName());
   }
-  expect(seen.size).toBe(COUNT);
-  expect(await button(page, '下一张').count()).toBe(0);
+  await button(page, '下一张').waitFor({ state: 'detached' });
+});
+
+it('pages on to pictures behind a long row of documents, and through all of a group', async () => {
+  const GROUP = 25;
+  const content = await photo(1, 60, 40);
+  const { page } = await openDrive({
+    fill({ service, user }) {
+      const add = (name: string) => service.addFile(user.mainFolder, name, content).id;
+      service.store.transaction(() => {
+        for (const name of ['a.jpg', 'y.jpg', 'z.jpg']) add(name);
+        for (let number = 0; number < 320; number += 1) add(`b${number}.txt`);
+      });
+      for (let number = 1; number <= GROUP; number += 1) {
+        const file = service.addFile(user.mainFolder, `z${number}.jpg`, content).id;
+        service.store.activity.add(Number(user.tickets.uin), ActivityAction.uploaded, { file });
+      }
+    },
+  });
+  await open(page, 'a.jpg');
+  for (const name of ['y.jpg', 'z.jpg', 'z1.jpg']) {
+    await button(page, '下一张').click();
+    await previewer(page, name).waitFor();
+  }
+  await page.keyboard.press('Escape');
+
+  await goTo(page, '最近');
+  const group = itemNamed(page, `${GROUP}张图片`);
+  await group
+    .getByTitle(/\.jpg$/)
+    .first()
+    .click();
+  const shownName = () => page.getByRole('dialog').getAttribute('aria-label');
+  const seen = new Set([await shownName()]);
+  while (seen.size < GROUP) {
+    await page.keyboard.press('ArrowRight');
+    await expect.poll(async () => seen.has(await shownName())).toBe(false);
+    seen.add(await shownName());
+  }
+  await button(page, '下一张').waitFor({ state: 'detached' });
 });
 
 it('says of which pictures it cannot show the original, whatever their names promise', async () => {

@@ -66,6 +66,8 @@ export interface AddressedView {
   refresh(): Promise<void>;
   /** Lists the rest of what it shows, and answers whether that is whole. */
   loadAll(): Promise<boolean>;
+  /** Lists on in the folder or group that holds an item of it. Answers false when nothing comes for now. */
+  loadMoreOf(holder: object): Promise<boolean>;
   commit: Commit<ViewMutations>;
   dispatch<Name extends keyof ViewActions>(
     name: Name,
@@ -110,6 +112,8 @@ export function createWindowStore(): WindowStore {
       if (isLoaded(alias)) await plain.dispatch(`${alias}/refresh`);
     },
     loadAll: async () => isLoaded(alias) && (await plain.dispatch(`${alias}/loadAll`)),
+    loadMoreOf: async (holder: object) =>
+      isLoaded(alias) && Boolean(await plain.dispatch(`${alias}/loadMoreOf`, holder)),
     commit: (name: string, payload?: unknown) => commitIfLoaded(`${alias}/${name}`, payload),
     dispatch: (name: string, payload?: unknown) => dispatchIfLoaded(`${alias}/${name}`, payload),
   });

@@ -22,8 +22,6 @@ export interface ViewActions {
   refresh: Plain;
   catchUp: Plain;
   loadMoreFiles: Plain;
-  loadMorePhotos: Plain;
-  loadShareDirFileList: Plain;
   switchView: Takes<string>;
   switchSort: Takes<{ sortField?: number; reverse: boolean }>;
   openDirNode: Takes<FileNode>;

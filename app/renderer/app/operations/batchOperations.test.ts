@@ -80,6 +80,7 @@ beforeEach(() => {
       dispatch: tell,
       refresh: async () => tell('refresh'),
       loadAll: async () => true,
+      loadMoreOf: async () => true,
       rootFolder: () => folder('root'),
     };
   });

@@ -10,6 +10,7 @@
 export { archivePageAddress } from './archivePageAddress';
 export { default as DocumentFrame } from './DocumentFrame.vue';
 export { fullscreen } from './fullscreen';
+export { SLOW_LOADING, useLoadMessage } from './loadMessage';
 export { default as PictureViewer } from './PictureViewer.vue';
 export { default as PreviewerFrame } from './PreviewerFrame.vue';
 export { usePreviewerKeys } from './previewerKeys';

@@ -5,6 +5,8 @@ export interface LoadMessage {
   look: 'loading' | 'done' | 'failed';
 }
 
+/** What takes longer is said to be on its way. */
+export const SLOW_LOADING = 300;
 const OUTCOME_STAYS = 2000;
 
 /** A message about a picture's loading; its outcome goes away by itself. */

@@ -1,6 +1,6 @@
 /** The previewers that lie over the main window. */
 export { tellPreviewFailure } from './previewAddress';
 export type { PreviewHandle } from './previewHandle';
-export type { PreviewOptions } from './previewOptions';
+export type { PictureSource, PreviewOptions } from './previewOptions';
 export { previewService } from './previewService';
 export { reportPreview } from './previewStatistic';

@@ -7,7 +7,6 @@ export interface PreviewEvents {
   download: [node: FileNode];
   remove: [node: FileNode];
   raw: [picture: FileNode];
-  loadmore: [];
   /** No entries: the whole archive. */
   decompress: [entries: FileNode[]];
   /** An empty address: it could not be had. */

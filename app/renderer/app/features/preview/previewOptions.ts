@@ -13,10 +13,16 @@ export interface PreviewRights {
   alwaysOwn?: boolean;
 }
 
+/** The list from which a picture was opened. The viewer goes on through it, however much of it is held. */
+export interface PictureSource {
+  held: () => readonly FileNode[];
+  isWhole: () => boolean;
+  /** Answers false when nothing comes for now. */
+  loadMore: () => Promise<boolean>;
+}
+
 export interface PreviewOptions extends PreviewRights, Place {
   reportType?: string;
-  /** The pictures to page through, in place of those of the node's folder. */
-  getKidImages?: () => readonly FileNode[];
   /** A document's or an archive's address that the caller has already. */
   previewUrl?: string;
   /** An archive is listed by the client rather than by a page of the service. */
@@ -30,6 +36,8 @@ export interface PreviewOptions extends PreviewRights, Place {
 
 /** What a previewer is opened with. */
 export interface PreviewWish extends PreviewOptions {
+  /** What a picture stands among. */
+  pictures: PictureSource;
   /** Asked once its address has come, and for as long as it has to wait then. */
   mayLead: () => boolean;
 }

@@ -41,12 +41,10 @@ function previewerOf(node: FileNode): Previewer | undefined {
 }
 
 const previewPictures: Previewer = (fileNode, options, handle) => {
-  const { actions, uin, alwaysOwn, watermarkText } = options;
-  // The picture itself leaves its folder when it is deleted.
-  const folder = fileNode.getParent();
+  const { actions, uin, alwaysOwn, watermarkText, pictures } = options;
   return openView(ZvPreviewImage, (close) => ({
     fileNode,
-    source: options.getKidImages ?? (() => folder?.getKidImages?.() ?? []),
+    source: pictures,
     handle,
     rights: { actions, uin, alwaysOwn },
     watermarkText,

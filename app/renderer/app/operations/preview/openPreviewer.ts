@@ -14,6 +14,7 @@ import {
   previewService,
   reportPreview,
   tellPreviewFailure,
+  type PictureSource,
   type PreviewHandle,
   type PreviewOptions,
 } from '@features/preview';
@@ -24,24 +25,14 @@ import { remove } from '../remove';
 
 export type Options = OperatorOptions & PreviewOptions;
 
-type LoadMoreAction = 'loadMoreFiles' | 'loadMorePhotos' | 'loadShareDirFileList';
-
-/** The views that load more when the viewer nears their last picture, and by which action. */
-const loadMoreActions: Partial<Record<string, LoadMoreAction>> = {
-  photo: 'loadMoreFiles',
-  time: 'loadMorePhotos',
-  disk: 'loadMoreFiles',
-  safebox: 'loadMoreFiles',
-  sharedir: 'loadShareDirFileList',
-};
-
 /** A picture, a document or an archive, over the main window. */
 export async function openPreviewer(node: FileNode, given: Options, space: Space): Promise<void> {
   const refused = (error: SdkError) => refreshIfOutdated(error, given.mod);
   // Views hand the same record to every operation.
   const options = {
     ...given,
-    ...optionsFor(node, given, space),
+    ...optionsFor(node, space),
+    pictures: picturesAround(node, given.mod),
     refused,
     mayLead: startLeading(given, node.getName()),
   };
@@ -66,14 +57,20 @@ export async function openPreviewer(node: FileNode, given: Options, space: Space
   report.hot(`${kind}preview_show`);
 }
 
-function optionsFor(node: FileNode, { mod }: Options, space: Space): Partial<PreviewOptions> {
-  if (!space.addressContext) {
-    const timeline = mod === 'time' ? node.getParent()?.getParent() : undefined;
-    return {
-      v2: node.isCompress(),
-      ...(timeline && { getKidImages: () => timeline.getKidNodes() }),
-    };
-  }
+/** Those of its folder or group, but in the timeline not only those of its day. */
+function picturesAround(node: FileNode, mod: string): PictureSource {
+  // The picture itself leaves its folder when it is deleted.
+  const parent = node.getParent();
+  const holder = mod === 'time' ? parent?.getParent() : parent;
+  return {
+    held: () => holder?.getKidImages?.() ?? [],
+    isWhole: () => holder?.isLoadDone() ?? true,
+    loadMore: async () => Boolean(holder) && store.view(mod).loadMoreOf(holder!),
+  };
+}
+
+function optionsFor(node: FileNode, space: Space): Partial<PreviewOptions> {
+  if (!space.addressContext) return { v2: node.isCompress() };
   const { owner } = space.downloadContext;
   const uin = Number(store.state.userInfo.uin);
   return {
@@ -101,10 +98,6 @@ function serve(handle: PreviewHandle, opened: FileNode, options: Options, space:
     void unasked(() => rawAddress(picture, space))
       .catch(() => '')
       .then((address) => handle.emit('rawdone', picture, address));
-  });
-  handle.on('loadmore', () => {
-    const action = loadMoreActions[options.mod];
-    if (action) store.view(options.mod).dispatch(action);
   });
   handle.on('decompress', (selectedList) => {
     const choice = { ...wish(), selectedList, decompressTo: true };

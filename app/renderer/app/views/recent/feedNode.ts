@@ -30,6 +30,7 @@ export class FeedNode implements ListItem {
       notes: item.note_total_num ?? 0,
       folders: item.dir_total_num ?? 0,
     };
+    this.loadDone = this.getItemCount() === 1;
     const self = shallowReactive(this);
     self.addDetailNodes(item.feed_detail);
     return self;

@@ -82,6 +82,11 @@ export const recentModule = defineModule({
 
     loadOneDayFeeds: (_context, day: DayFeed) => day.loadMore(),
     loadMoreFeedDetail: (_context, feed: FeedNode) => nextPageOfFeed(feed).catch(tellFailure),
+    loadMoreOf: (_context, feed: FeedNode): Promise<boolean> =>
+      nextPageOfFeed(feed).then(
+        () => true,
+        () => false,
+      ),
     /** Rejects with the failure of any page. */
     async loadAllFeedDetail(_context, feed: FeedNode): Promise<FeedNode> {
       while (!feed.isLoadDone()) await nextPageOfFeed(feed);

@@ -32,6 +32,7 @@ export { libraryOptions } from './libraryOptions';
 export { librarySource } from './librarySource';
 export { default as LibraryPage } from './LibraryPage.vue';
 export { libraryView } from './libraryView';
+export { loadMoreOf } from './loadMoreOf';
 export { localEditEntry } from './localEdit';
 export {
   commonToolbarItems,

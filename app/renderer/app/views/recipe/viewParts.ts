@@ -5,6 +5,7 @@ import type { FileNode } from '@shared/model/fileNode';
 import type { MenuEntry, Position } from '@shared/ui';
 import { catchUp, type Listing } from '@core/listing';
 import type { ListColumn, ListHeader, SortEntry } from '@kit';
+import { loadMoreOf } from './loadMoreOf';
 import { activatedAs, showAreaMenu, uploadActions } from './moduleParts';
 import { sortReverseFor } from './sortDirection';
 import { viewSettings } from './viewSettings';
@@ -97,6 +98,8 @@ export function viewParts<State extends ViewState>(
 
     actions: {
       loadMoreFiles: ({ state }: Context<State>) => contents.listing(state).loadMore(),
+      loadMoreOf: ({ state }: Context<State>, folder: FileNode) =>
+        loadMoreOf(contents.listing(state), folder),
       loadAll: ({ state }: Context<State>) => contents.listing(state).loadAll(),
       retryLoad: ({ state }: Context<State>) => contents.listing(state).retry(),
       /** Lists it anew if something in its space has changed elsewhere. */

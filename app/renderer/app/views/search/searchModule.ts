@@ -6,6 +6,7 @@ import { say, tellFailure } from '@shared/ui';
 import { defineModule } from '@core/defineModule';
 import { catchUp } from '@core/listing';
 import type { RootState } from '@core/store';
+import { loadMoreOf } from '../recipe';
 import { HitList, SearchType } from './hitList';
 import { SearchNoteNode, type SearchNode } from './searchNodes';
 import { storedHistory } from './storedHistory';
@@ -110,7 +111,7 @@ export const searchModule = defineModule({
       say('正在搜索');
       await Promise.all(lists.map((list) => list.start(search)));
       while (state.keyword === keyword && lists.every(isEmpty) && lists.some(goesOn)) {
-        await Promise.all(lists.filter(goesOn).map(nextPage));
+        await Promise.all(lists.filter(goesOn).map((list) => loadMoreOf(list.listing, list)));
       }
       if (state.keyword === keyword && !hasTold) say(foundText(lists));
       const tags = hits[SearchType.tag];
@@ -136,6 +137,7 @@ export const searchModule = defineModule({
       for (const { listing } of normalLists(hits)) if (!(await listing.loadAll())) return false;
       return true;
     },
+    loadMoreOf: (_context, list: HitList) => loadMoreOf(list.listing, list),
     loadMoreByType: ({ state }, type: SearchType) => state.hits[type].listing.loadMore(),
 
     /** Asks again for the pages that failed. */
@@ -172,12 +174,6 @@ function normalLists(hits: SearchState['hits']): HitList[] {
 const isEmpty = (list: HitList) => list.getKidNodes().length === 0;
 /** A page without hits may be followed by one that has some. */
 const goesOn = (list: HitList) => !list.isLoadDone() && !list.listing.hasFailed;
-
-/** Somebody else may have asked for it. */
-async function nextPage({ listing }: HitList): Promise<void> {
-  await listing.settled();
-  await listing.loadMore();
-}
 
 function foundText(lists: HitList[]): string {
   const found = new Set(lists.flatMap((list) => list.getKidNodes().map((node) => node.getId())));

@@ -107,7 +107,6 @@ export const sharedirModule = defineModule({
   actions: {
     ...view.actions,
     loadShareDirList,
-    loadShareDirFileList: view.actions.loadMoreFiles,
     returnRoot,
     openDirNode,
     openDirByKey: (context, key: string): Promise<void> =>

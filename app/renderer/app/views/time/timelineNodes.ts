@@ -25,6 +25,10 @@ export class TimelineRootNode extends FileNode {
     // A further page can only add to the last day.
     this.sortIntoDays(isContinued ? Math.max(0, this.days.length - 1) : 0);
   }
+  /** They may be very many, and all are pictures. */
+  override getKidImages(): FileNode[] {
+    return this.getKidNodes();
+  }
   override removeNodes(nodes?: readonly FileNode[]): void {
     super.removeNodes(nodes);
     this.sortIntoDays();
