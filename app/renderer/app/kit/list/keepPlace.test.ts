@@ -51,6 +51,19 @@ it('follows items that move together, but none that moves alone', async () => {
   expect(box.scrollTop).toBe(520);
 });
 
+it.each([
+  { what: 'more than is in view', isLeft: (item: number) => item < 20 || item > 79, top: 80 },
+  { what: 'every other one', isLeft: (item: number) => item % 2 === 1, top: 51 },
+  { what: 'all behind it', isLeft: (item: number) => item < 20 || item > 99, top: 100 },
+  { what: 'all that were listed', isLeft: (item: number) => item > 99, top: 100 },
+])('shows what came behind the deleted ones where they stood: $what', async ({ isLeft, top }) => {
+  const { box, items, scrollTo } = openList();
+  await scrollTo(500);
+  items.value = Array.from({ length: 200 }, (_, item) => item).filter(isLeft);
+  await nextTick();
+  expect(items.value[box.scrollTop / 10]).toBe(top);
+});
+
 it('has the same item in its first row, however often the columns change', async () => {
   const { box, scrollTo, resize } = openList();
   await scrollTo(505);

@@ -18,23 +18,22 @@ export function keepPlace<Item>(
 ): void {
   const { nodes, layout, rowHeight, visible, edited } = options;
   const { firstRow } = visible;
-  const anchorsFrom = (items: readonly Item[], start: number, count: number): Anchor<Item>[] =>
-    items.slice(start, start + count).map((item, offset) => ({
-      item,
-      next: items[start + offset + 1],
-      row: layout.rowOf(start + offset),
-    }));
-  function editedAnchor(items: readonly Item[]): Anchor<Item>[] {
-    const item = edited();
-    const anchors = item ? anchorsFrom(items, items.indexOf(item), 1) : [];
-    const rowsInView = (scrollBox.value?.clientHeight ?? 0) / rowHeight();
-    return anchors.filter(({ row }) => row >= firstRow.value && row < firstRow.value + rowsInView);
-  }
-  /** From the first visible item on. At the top there are none: what is new shall be seen there. */
-  let anchors: Anchor<Item>[] = [];
   /** The item that stays in the first row while columns come and go. */
   let place = 0;
+  let row = 0;
+  /** Not at the top: what is new shall be seen there. */
+  let isHeld = false;
+  /** The item whose name is being typed. It stays before the user's eyes also where its new name leads it. */
+  let named: { item: Item; row: number } | undefined;
   let scrollTop = 0;
+
+  function namedInView(items: readonly Item[]): typeof named {
+    const item = edited();
+    const rowsInView = (scrollBox.value?.clientHeight ?? 0) / rowHeight();
+    const itemRow = item ? layout.rowOf(items.indexOf(item)) : -1;
+    const isInView = itemRow >= firstRow.value && itemRow < firstRow.value + rowsInView;
+    return item && isInView ? { item, row: itemRow } : undefined;
+  }
 
   // Before the rows change: near the end of a list that gets shorter the browser scrolls, too.
   watch([nodes, layout.rowCount, rowHeight], () => (scrollTop = visible.scrollTop()));
@@ -43,34 +42,47 @@ export function keepPlace<Item>(
     ([items, rowCount, height], [itemsBefore, rowCountBefore, heightBefore]) => {
       const areOthers = items !== itemsBefore;
       const moved = areOthers || rowCount !== rowCountBefore || height !== heightBefore;
-      // One that moved alone, as after a rename, leads nowhere.
-      const leads = ({ item, next }: Anchor<Item>) =>
-        !areOthers || item === edited() || isPair(items, item, next);
-      const anchor = moved && anchors.find(leads);
-      if (anchor) {
-        place = items.indexOf(anchor.item);
-        const shift = layout.rowOf(place) - anchor.row;
-        const top = (scrollTop / heightBefore + shift) * height;
+      const follow = (rows: number) => {
+        const top = Math.max(0, (scrollTop / heightBefore + rows) * height);
         if (top !== scrollTop) visible.scrollTo(top);
-      } else if (areOthers || layout.rowOf(place) !== firstRow.value) {
-        place = layout.startOf(firstRow.value);
+      };
+      const namedPlace = moved && named ? items.indexOf(named.item) : -1;
+      const followsFirst = moved && isHeld && namedPlace < 0;
+      if (followsFirst) {
+        if (areOthers) place = placeNow(itemsBefore, place, items);
+        follow(layout.rowOf(place) - row);
+      } else {
+        if (namedPlace >= 0) follow(layout.rowOf(namedPlace) - named!.row);
+        if (areOthers || layout.rowOf(place) !== firstRow.value) {
+          place = layout.startOf(firstRow.value);
+        }
       }
-      anchors = anchor || firstRow.value > 0 ? anchorsFrom(items, place, MOST_ANCHORS) : [];
-      anchors.unshift(...editedAnchor(items));
+      row = layout.rowOf(place);
+      isHeld = followsFirst || firstRow.value > 0;
+      named = namedInView(items);
     },
     { flush: 'post' },
   );
 }
 
-interface Anchor<Item> {
-  item: Item;
-  next: Item | undefined;
-  row: number;
-}
-
-const MOST_ANCHORS = 10;
-
-function isPair<Item>(items: readonly Item[], item: Item, next: Item | undefined): boolean {
-  const place = items.indexOf(item);
-  return place >= 0 && items[place + 1] === next;
+/**
+ * Where the item stands now that was at `first`. Once it has gone, what came behind it stands there. What moved alone,
+ * as after a rename, leads nowhere.
+ */
+function placeNow<Item>(before: readonly Item[], first: number, items: readonly Item[]): number {
+  // Mostly there is only more behind it, and the list may be very long.
+  if (items[first] === before[first] && items[first - 1] === before[first - 1]) return first;
+  const places = new Map(items.map((item, place) => [item, place]));
+  const ahead = before.slice(0, first).findLast((item) => places.has(item));
+  const start = ahead === undefined ? 0 : places.get(ahead)! + 1;
+  let expected = start;
+  let passed = 0;
+  for (const item of before.slice(first)) {
+    const place = places.get(item);
+    if (place === undefined) continue;
+    if (place === expected) return Math.max(0, place - passed);
+    expected = place + 1;
+    passed += 1;
+  }
+  return start;
 }
