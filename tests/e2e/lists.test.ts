@@ -1,5 +1,17 @@
-import { expect, it } from 'vitest';
-import { accessibilityFaults, button, itemNamed, namesOnScreen, openDrive } from './harness';
+import { mkdtempSync, rmSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import type { Page } from 'playwright-core';
+import { expect, it, onTestFinished } from 'vitest';
+import {
+  accessibilityFaults,
+  button,
+  dropPaths,
+  itemNamed,
+  namesOnScreen,
+  openDrive,
+  writeTree,
+} from './harness';
 
 const beside = { position: { x: 500, y: 10 } };
 
@@ -30,6 +42,91 @@ it('lists every file of a long folder after a rename has moved one to its end', 
     return footer.allInnerTexts();
   };
   await expect.poll(scrollOn).toEqual(['共251项']);
+});
+
+const manyNames = Array.from({ length: 300 }, (_, index) => `f${index + 100}`);
+
+/** Of the item in the upper left corner of the list. */
+const firstInView = (page: Page) =>
+  page.getByRole('listbox').evaluate((list) => {
+    const { left, top } = list.getBoundingClientRect();
+    const item = document.elementFromPoint(left + 60, top + 20)?.closest('[role=option]');
+    return item?.querySelector('.zv-name')?.textContent;
+  });
+
+const scrollTo = (page: Page, top: number) =>
+  page.getByRole('listbox').evaluate((list, place) => (list.scrollTop = place), top);
+
+it('shows what came behind many deleted items where these stood, whoever has deleted them', async () => {
+  const { page, service, user } = await driveWith(...manyNames);
+  await itemNamed(page, 'f110').click(beside);
+  await scrollTo(page, 53 * 79);
+  await expect.poll(() => firstInView(page)).toBe('f178');
+  await itemNamed(page, 'f185').click({ ...beside, modifiers: ['Shift'] });
+  await page.keyboard.press('Delete');
+  await button(page, '确定').click();
+  await itemNamed(page, 'f185').waitFor({ state: 'detached' });
+  await expect.poll(() => firstInView(page)).toBe('f186');
+
+  await page.getByRole('button', { name: '缩略图' }).click();
+  await expect
+    .poll(async () => {
+      await scrollTo(page, 2000);
+      return firstInView(page);
+    })
+    .toMatch(/^f2/);
+  const first = manyNames.indexOf((await firstInView(page))!);
+  const { folders, files } = service.store;
+  const top = folders.byKey(user.mainFolder)!.id;
+  const gone = manyNames.slice(first - 5, first + 30);
+  const file_list = gone.map((name) => ({ file_id: files.inFolder(top, name)!.key }));
+  await user.command('DiskDirFileBatchDelete', { file_list });
+  await page.evaluate(() => window.dispatchEvent(new Event('focus')));
+  await itemNamed(page, gone[5]!).waitFor({ state: 'detached' });
+  const next = Number((await firstInView(page))!.slice(1)) - 100;
+  // Its row may begin with some that stood ahead of it.
+  expect(next).toBeLessThanOrEqual(first + 30);
+  await itemNamed(page, manyNames[first + 30]!).waitFor();
+});
+
+it('has at once in their order what is renamed, made and uploaded, before the eyes that look for it', async () => {
+  const home = mkdtempSync(join(tmpdir(), 'order-'));
+  onTestFinished(() => rmSync(home, { recursive: true }));
+  writeTree(home, { 'f301b.txt': 'new' });
+  const { page } = await driveWith(...manyNames);
+  const footer = page.locator('.zv-list-footer');
+  await expect
+    .poll(async () => {
+      await page.keyboard.press('End');
+      return footer.allInnerTexts();
+    })
+    .toEqual(['共301项']);
+  await scrollTo(page, 53 * 50);
+  await itemNamed(page, 'f155').click(beside);
+  const place = await itemNamed(page, 'f155').boundingBox();
+  await page.keyboard.press('F2');
+  await page.getByRole('textbox', { name: '重命名' }).fill('f300b');
+  await page.keyboard.press('Enter');
+  await page.getByText('重命名成功').waitFor();
+  expect(await itemNamed(page, 'f300b').boundingBox()).toEqual(place);
+
+  await dropPaths(page, [join(home, 'f301b.txt')]);
+  await itemNamed(page, 'f301b.txt').waitFor();
+  const names = await namesOnScreen(page);
+  expect(names.slice(names.indexOf('f300'))).toEqual(
+    expect.arrayContaining(['f300', 'f300b', 'f301', 'f301b.txt', 'f302']),
+  );
+  expect(names).toEqual(names.toSorted());
+
+  await page.keyboard.press('Escape');
+  await button(page, '新建').click();
+  await page.getByRole('menuitem', { name: '新建文件夹' }).click();
+  await page.getByRole('textbox', { name: '新名称' }).fill('Zoo');
+  await page.keyboard.press('Enter');
+  await page.getByText('新建文件夹成功').waitFor();
+  await expect
+    .poll(async () => (await namesOnScreen(page)).slice(0, 3))
+    .toEqual(['Work', 'Zoo', 'f100']);
 });
 
 it('brings an item into view whose name is to be typed', async () => {
@@ -78,7 +175,7 @@ it('gives a refused name back to be mended, by keyboard and by mouse', async () 
   await field.fill('c.txt');
   await page.keyboard.press('Enter');
   await page.getByText('重命名成功').waitFor();
-  await expect.poll(() => namesOnScreen(page)).toEqual(['Work', 'c.txt', 'b.txt']);
+  await expect.poll(() => namesOnScreen(page)).toEqual(['Work', 'b.txt', 'c.txt']);
 });
 
 it("opens an item's menu by Shift+F10 and by the menu key, and gives the keyboard back", async () => {

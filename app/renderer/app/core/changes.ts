@@ -10,6 +10,7 @@ export interface Change {
   gone?: readonly FileNode[];
   /** They have gone where their names are secret, with all below them. */
   sealed?: true;
+  /** It has another name now, or its first one. */
   renamed?: FileNode;
   /** A name has another ending now, which may belong into another library. */
   isOtherKind?: boolean;
@@ -57,7 +58,13 @@ export function announce(change: Change): void {
   if (hasLeft && space.hasRecycleBin) store.commit('control/setRecycleNeedUpdate', true);
 
   const shown = shownView();
-  if (shown && views.get(shown)!.lacks(change)) followSoon();
+  if (shown && (views.get(shown)!.lacks(change) || belongsFurther(renamed))) followSoon();
+}
+
+/** The new name may lead it behind all that is listed so far. */
+function belongsFurther(renamed: FileNode | undefined): boolean {
+  const folder = renamed?.getParent();
+  return folder?.isLoadDone() === false && folder.getKidNodes().at(-1) === renamed;
 }
 
 /** An upload of many files tells of each: the shown list follows once they pause, and now and then before. */

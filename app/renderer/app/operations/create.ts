@@ -37,7 +37,8 @@ async function createFolder(placeholder: FileNode, options: OperatorOptions): Pr
     return refreshIfOutdated(error, options.mod);
   }
   folder?.replaceNode(placeholder, created);
-  announce({ space });
+  folder?.insertNode(created);
+  announce({ space, renamed: created });
   zvToast.ok('新建文件夹成功');
 }
 
@@ -63,7 +64,8 @@ async function createOfficeDocument(placeholder: FileNode): Promise<void> {
       file_size: item.size,
     });
     folder?.replaceNode(placeholder, created);
-    announce({ space: driveSpace });
+    folder?.insertNode(created);
+    announce({ space: driveSpace, renamed: created });
     zvToast.ok('新建文档成功');
   } catch (error) {
     logger.error(`createfile fail msg: ${failureText(error)}`);

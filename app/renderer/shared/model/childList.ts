@@ -19,7 +19,7 @@ export class ChildList {
   private readonly renamed = new Map<FileNode, string>();
   private readonly removedIds: string[] = [];
 
-  constructor(private readonly parent: FileNode) {}
+  constructor(readonly parent: FileNode) {}
 
   get size(): number {
     return this.records.nodes.length;
@@ -67,6 +67,30 @@ export class ChildList {
     (record._is_dir ? dirs : files).unshift(record);
     nodes.splice(position, 0, record);
     this.changed();
+    return true;
+  }
+
+  /**
+   * Puts a node where this order has it among its kind, one that is held already as well. Answers false for a new one
+   * that belongs behind the end of what is listed so far: it comes with its page.
+   */
+  place(node: FileNode, compare: (first: FileNode, second: FileNode) => number): boolean {
+    const record = toRaw(node);
+    const isHeld = record._holder === this;
+    const { dirs, files } = this.records;
+    const kind = (record._is_dir ? dirs : files).filter((other) => other !== record);
+    let [place, end] = [0, kind.length];
+    while (place < end) {
+      const middle = (place + end) >> 1;
+      if (compare(kind[middle]!, record) > 0) end = middle;
+      else place = middle + 1;
+    }
+    const isAtEnd = place === kind.length && (!record._is_dir || files.length === 0);
+    if (!isHeld && isAtEnd && !this.parent._load_done) return false;
+    if (!isHeld && !this.take(record)) return true;
+    kind.splice(place, 0, record);
+    if (record._is_dir) this.arrange(kind, files);
+    else this.arrange(dirs, kind);
     return true;
   }
 

@@ -88,6 +88,19 @@ describe('FileNode', () => {
     expect([twin.getParent(), parent.getKid('a')]).toEqual([undefined, a]);
   });
 
+  it('leaves to its page what belongs behind the listed part, but keeps there what is renamed', () => {
+    const parent = folder('root');
+    parent.setSortInfo({ field: 'name', order: 'asc' });
+    parent.addNodes([folder('b'), file('f2'), file('f10')]);
+    const inserted = [folder('c'), file('f3'), file('f11')].map((node) => parent.insertNode(node));
+    expect([inserted, ids(parent.getKidNodes())]).toEqual([[true, true, false], 'b c f2 f3 f10']);
+    parent.getKid('f2')!.setName('z');
+    expect(ids(parent.getKidNodes())).toBe('b c f3 f10 f2');
+    parent.setLoadDone(true);
+    parent.insertNode(file('zz'));
+    expect(ids(parent.getKidNodes())).toBe('b c f3 f10 f2 zz');
+  });
+
   it('takes children out by id, also renamed ones, and forgets the hidden count with the last', () => {
     const parent = folder('root');
     const placeholder = folder('__temp__');

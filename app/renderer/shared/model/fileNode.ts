@@ -2,6 +2,7 @@ import { shallowReactive, toRaw } from 'vue';
 import type { ZyvoTeamDirInfo } from '@protocol';
 import { ChildList } from './childList';
 import { FileRecord, type NodeItem } from './fileRecord';
+import { comparisonFor, type ListOrder } from './listOrder';
 import { nameMistake } from './nameMistake';
 import { nodeOrder, type NodeOrderOptions } from './nodeOrder';
 import { teamAuth } from './teamAuth';
@@ -69,6 +70,13 @@ export class FileNode extends FileRecord {
     return this._self;
   }
 
+  /** In a list by name it goes to its new place. */
+  override setName(name: string): void {
+    if (name === this._name) return;
+    super.setName(name);
+    const folder = toRaw(this)._holder?.parent;
+    if (folder?._sort_field === 'name') folder.insertNode(this);
+  }
   isRoot(): boolean {
     return !this._parent;
   }
@@ -180,6 +188,17 @@ export class FileNode extends FileRecord {
   /** Takes the nodes off the caller's list; they keep its order. */
   unshiftNodes(nodes: FileNode[] = []): void {
     for (let node = nodes.pop(); node; node = nodes.pop()) this.unshiftNode(node);
+  }
+  /**
+   * Puts a node where the order of the list has it, or ahead where none is known. Answers false for one that comes with
+   * a later page.
+   */
+  insertNode(node: FileNode): boolean {
+    const compare = comparisonFor({ field: this._sort_field, order: this._sort_order });
+    if (!compare) this.unshiftNode(node);
+    else if (!this.children().place(node, compare)) return false;
+    else this._kids_changes += 1;
+    return true;
   }
   /** Puts a node where another one stands, or ahead when that has gone. */
   replaceNode(old: FileNode, node: FileNode): void {
@@ -336,7 +355,8 @@ export class FileNode extends FileRecord {
     this.children().sort(nodeOrder(options));
     this._kids_changes += 1;
   }
-  setSortInfo(info: { field: string; order: string }): void {
+  /** How its children are listed. */
+  setSortInfo(info: ListOrder): void {
     this._sort_field = info.field;
     this._sort_order = info.order;
   }

@@ -128,18 +128,36 @@ it('gives a new folder a free name, and lets the next be named while it is on it
   add('新建文件夹1');
   await store.dispatch('disk/createFolder');
   await store.dispatch('disk/createFolder');
-  expect(names().slice(0, 3)).toEqual(['新建文件夹2', '新建文件夹1', '新建文件夹']);
+  expect(names()[0]).toBe('新建文件夹2');
   shown().getKidNodes()[0]!.setRenaming(false);
   await store.dispatch('disk/createFolder');
   expect(names().slice(0, 2)).toEqual(['新建文件夹3', '新建文件夹2']);
 });
 
-it('puts an uploaded file ahead of the files, and lists another folder anew when it is opened', async () => {
+it.each([
+  [true, ['home', 'work', 'letter.txt'], ['home', 'job', 'plans', 'letter.txt', 'new.txt']],
+  [false, ['work', 'home', 'letter.txt'], ['plans', 'job', 'home', 'new.txt', 'letter.txt']],
+])(
+  'puts what is new or renamed where names, ascending %s, have it',
+  async (reverse, listed, then) => {
+    const before = drive.top!;
+    onTestFinished(() => void (drive.top = before));
+    drive.top = listed;
+    await open();
+    await store.dispatch('disk/switchSort', { sortField: 2, reverse });
+    void store.dispatch('disk/insertFileNode', { fileInfo: file('new.txt'), destDirKey: 'top' });
+    store.commit('disk/createDir', { dirInfo: folder('plans'), pdirKey: 'top' });
+    shown().getKid('work')!.setName('job');
+    expect(names()).toEqual(then);
+  },
+);
+
+it('shows an uploaded file at once, and lists another folder anew when it is opened', async () => {
   await open();
   const upload = (fileInfo: FileItem, destDirKey: string) =>
     store.dispatch('disk/insertFileNode', { fileInfo, destDirKey });
   await upload(file('new.txt'), 'top');
-  expect(names()).toEqual(['work', 'home', 'new.txt', 'letter.txt']);
+  expect(names()).toEqual(['work', 'home', 'letter.txt', 'new.txt']);
   await store.dispatch('disk/openDirByKey', 'home');
   await store.dispatch('disk/returnRoot');
   onTestFinished(() => void (drive.home = []));

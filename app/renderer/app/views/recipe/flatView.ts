@@ -3,7 +3,7 @@ import { showsItems } from '@core/changes';
 import { Listing, type ListingSource } from '@core/listing';
 import { isShown } from '@core/place';
 import { store } from '@core/store';
-import { orderOf, viewParts } from './viewParts';
+import { noteOrder, orderOf, viewParts } from './viewParts';
 import type { Context, Order, SortChoice, ViewOptions, ViewState } from './viewParts';
 
 export interface FlatViewOptions<State> extends ViewOptions<State> {
@@ -45,6 +45,10 @@ export function flatView<Own extends object>(options: FlatViewOptions<ViewState 
     const source = options.source(state, () => orderOf(state, options));
     const created = new Listing<FileNode, FileNode>({
       ...source,
+      request(category, place) {
+        noteOrder(state, category);
+        return source.request(category, place);
+      },
       // Nobody asked for a category that has been left.
       failed: (error) => options.shown(state) === category && source.failed(error),
     });

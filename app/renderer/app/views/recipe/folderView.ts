@@ -15,7 +15,8 @@ import { store } from '@core/store';
 import type { FileLocation } from '@core/viewContracts';
 import { findHeld, followPath, isInTree, newFolderIn, noteFolder } from './folderTree';
 import { afterNamingIn, leaveFolder } from './leaveFolder';
-import { orderOf, viewParts, type Context, type ViewOptions, type ViewState } from './viewParts';
+import { noteOrder, orderOf, viewParts } from './viewParts';
+import type { Context, ViewOptions, ViewState } from './viewParts';
 
 export interface FolderViewState extends ViewState {
   rootNode: FileNode | null;
@@ -81,6 +82,7 @@ export function folderView<Own extends object>(options: FolderViewOptions<Folder
       order: () => orderOf(state, options),
       listed(folder, page) {
         logger.log('listed', folder.getId(), 'finish_flag', page.finish_flag, 'at', Date.now());
+        noteOrder(state, folder);
         options.listed?.(state, folder, page);
       },
       failed(error) {
@@ -241,7 +243,7 @@ export function folderView<Own extends object>(options: FolderViewOptions<Folder
       /** A folder was created somewhere in the space. */
       createDir(state: State, { dirInfo, pdirKey }: { dirInfo: DirItem; pdirKey: string }): void {
         if (state.curNode?.getId() !== pdirKey) return;
-        state.curNode.unshiftNode(new FileNode({ ...dirInfo, pdir_key: pdirKey }));
+        state.curNode.insertNode(new FileNode({ ...dirInfo, pdir_key: pdirKey }));
       },
     },
 
@@ -299,10 +301,12 @@ export function folderView<Own extends object>(options: FolderViewOptions<Folder
         // A list that is on its way may tell of the former content.
         const hasFormer = 'file_version' in fileInfo && fileInfo.file_version! > 1;
         if (hasFormer && listing(context.state).loading) relistSoon(context, destDirKey);
-        if (replaced) return replaced.update(node);
+        replaced?.update(node);
         // No two have one name: somebody has deleted, moved or renamed the other.
-        if (curNode.hasNamesake(node)) relistSoon(context, destDirKey);
-        else curNode.unshiftNode(node);
+        if (!replaced && curNode.hasNamesake(node)) return relistSoon(context, destDirKey);
+        const isListed = curNode.insertNode(replaced ?? node);
+        // The page that it belongs to may have been on its way.
+        if (!isListed && listing(context.state).loading) relistSoon(context, destDirKey);
       },
       /** For arrivals of which only a listing tells all. */
       relistSoon(context: Context<State>, key: string): void {

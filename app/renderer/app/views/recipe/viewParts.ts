@@ -147,6 +147,12 @@ export function orderOf(state: ViewState, options: Pick<ViewOptions<never>, 'sor
   return { ...state.loadParams, sortReverse };
 }
 
+/** What is listed for the view is in the order that the user has chosen there. */
+export function noteOrder(state: ViewState, folder: FileNode): void {
+  const column = curSortItem(state);
+  if (column) folder.setSortInfo({ field: column.name, order: column.reverse ? 'asc' : 'desc' });
+}
+
 function curSortItem({ headerItems, loadParams }: ViewState): ListColumn | undefined {
   return headerItems.find(({ sortField }) => sortField === loadParams.sortField);
 }

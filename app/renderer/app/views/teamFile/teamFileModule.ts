@@ -143,7 +143,7 @@ export const teamFileModule = defineModule({
         const mistake = nameMistake(name);
         if (mistake) return zvToast.error(zvLimit(mistake));
         const folder = new FileNode(await spaceInTeam(root).createDir(placeOf(root), name));
-        root.unshiftNode(folder);
+        root.insertNode(folder);
         if (place.isCurrent()) commit('setManagingDirNode', folder);
         else zvToast.ok(`“${zvLimit(name, 20)}”已创建`);
       };
