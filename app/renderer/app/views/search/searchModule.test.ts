@@ -86,6 +86,19 @@ it('lists an item once, goes on with the names after the texts have ended, and r
   expect(listed()).toEqual(['b']);
 });
 
+it('leads a viewer on from a found picture to the next ones of its group', async () => {
+  answer = ({ type, context }) => {
+    if (type !== 8) return last();
+    return context
+      ? last(file('b.jpg'))
+      : { search_result_list: [file('a.jpg')], server_context: 'on' };
+  };
+  await store.dispatch('search/onSearch', 'x');
+  const group = store.state.search!.hits[8].getKidFiles()[0]!.getParent()!;
+  expect([await store.view('search').loadMoreOf(group), group.isLoadDone()]).toEqual([true, true]);
+  expect(group.getKidImages().map((picture) => picture.getName())).toEqual(['a.jpg', 'b.jpg']);
+});
+
 it('says that nothing is found only once all has been searched', async () => {
   vi.useFakeTimers();
   onTestFinished(() => void vi.useRealTimers());
