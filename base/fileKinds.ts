@@ -35,9 +35,9 @@ const DEFAULT_TYPE = 'nor';
  * the library that shows them. Files that are there already move into it by a migration alone.
  */
 const kinds: [type: string, endings: string, place?: LibraryPlace][] = [
-  ['doc', 'doc docx wps docm dot dotx dotm rtf', texts],
-  ['xls', 'xls xlsx xlsm xltx xltm xlam xlsb et', sheets],
-  ['ppt', 'ppt pptx dps pptm', slides],
+  ['doc', 'doc docx wps docm dot dotx dotm odt rtf', texts],
+  ['xls', 'xls xlsx xlsm xltx xltm xlam xlsb ods et', sheets],
+  ['ppt', 'ppt pptx dps pptm odp', slides],
   ['pic', 'jpg jpeg tif tiff png gif webp bmp exif raw image heic', pictures],
   [
     'video',

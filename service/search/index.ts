@@ -5,10 +5,12 @@
  *
  * Documents are read at the first search in them, pictures in the background while no files come, by turns
  * of those who brought them; what runs out of time comes last. An unread picture is a row of `picture_words`
- * without words, so a restart goes on. An area adds hits by `core.search.sources`; the safebox lets itself
+ * without words, so a restart goes on. What a newer version reads better is an outdated text, which is found
+ * until the new one is there. An area adds hits by `core.search.sources`; the safebox lets itself
  * be searched by `core.search.safebox`.
  */
 import { DocumentTexts } from '../contents/documentTexts';
+import { readAnew } from '../contents/readAnew';
 import type { ServiceCore, ServicePart } from '../part';
 import { Indexing } from './indexing';
 import { PictureReading } from './pictureReading';
@@ -20,9 +22,19 @@ export { SearchAreas } from './searchAreas';
 export function startSearch(core: ServiceCore, restBeforeReading: number): ServicePart {
   const pictures = new PictureReading(core, restBeforeReading);
   const indexing = new Indexing(core);
+  const { search } = core.store;
+  const outdated = readAnew(core, restBeforeReading, {
+    waiting: (count, after) => search.outdatedTexts(count, after),
+    read: (path) => core.readers.read({}, 'documentText', path),
+    save(sha, text) {
+      search.renewText(sha, text);
+      indexing.update();
+    },
+  });
   return {
     slowCommands: searchCommands(core.search, new DocumentTexts(core), pictures, indexing),
     tidy: () => indexing.update(),
-    close: async () => void (await Promise.all([pictures.close(), indexing.close()])),
+    close: async () =>
+      void (await Promise.all([pictures, indexing, outdated].map((each) => each.close()))),
   };
 }

@@ -82,6 +82,28 @@ it('reads a document again whose reading ran out of time', async () => {
   await expect.poll(names, { timeout: 50_000 }).toEqual(['a.txt']);
 });
 
+it('finds documents by what an older version had read of them, until they are read anew', async () => {
+  const table = await archive({
+    'xl/worksheets/sheet1.xml': Buffer.from('<row><c><v>88</v></c><c><v>99</v></c></row>'),
+  });
+  const [sound, broken] = [table, Buffer.from('PK\x03\x04')].map((content, index) => {
+    const { sha } = service.addFile(user.mainFolder, `${index}.xlsx`, content);
+    service.store.search.saveText(sha, 'apple 88');
+    service.store.database.prepare('INSERT INTO outdated_texts VALUES (?)').run(sha);
+    return sha;
+  });
+  const namesFor = async (keyword: string) => (await search({ keyword, type: 10 })).names.sort();
+  expect(await namesFor('88')).toEqual(['0.xlsx', '1.xlsx']);
+  expect(service.store.search.outdatedTexts(9)).toEqual([sound, broken].sort());
+
+  await service.close();
+  service = await start({ dataFolder: service.dataFolder, restBeforeReading: 0 });
+  user = await service.signInUser('mira');
+  await expect.poll(() => service.store.search.outdatedTexts(9), { timeout: 50_000 }).toEqual([]);
+  expect(await namesFor('99')).toEqual(['0.xlsx']);
+  expect(await namesFor('apple')).toEqual(['1.xlsx']);
+});
+
 it('finds the documents that one person has brought while those of another are being read', async () => {
   const other = (await service.addUser('noah')).tickets.uin;
   const slow = service.addFile(user.mainFolder, 'slow.txt', Buffer.from('apple pie'));

@@ -15,7 +15,7 @@ const goingOn = ['tickets', 'clock'];
 /** The service works these out from the contents, or from other tables. */
 const workedOut = [
   ...['contents', 'content_texts', 'picture_words', 'undated'],
-  ...['unindexed', 'unread_documents'],
+  ...['unindexed', 'unread_documents', 'outdated_texts'],
 ];
 const workedOutOfFiles = ['taken', 'details'];
 

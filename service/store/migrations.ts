@@ -976,6 +976,17 @@ const steps: readonly string[] = [
       SELECT old.key, owner FROM spaces WHERE id = old.space AND kind = 'safebox';
   END;
   `,
+  `
+  -- Texts of which an older service has read only a part. They serve until they are read anew.
+  CREATE TABLE outdated_texts (
+    sha TEXT PRIMARY KEY REFERENCES content_texts ON DELETE CASCADE
+  ) STRICT, WITHOUT ROWID;
+  INSERT INTO outdated_texts SELECT DISTINCT sha FROM files JOIN content_texts USING (sha)
+    WHERE name LIKE '%.doc_' OR name LIKE '%.dot_' OR name LIKE '%.xls_' OR name LIKE '%.xlt_'
+      OR name LIKE '%.ppt_';
+  UPDATE files SET library = 1, library_group = iif(name LIKE '%.odt', 1, iif(name LIKE '%.ods', 2, 3))
+    WHERE name LIKE '%.odt' OR name LIKE '%.ods' OR name LIKE '%.odp';
+  `,
 ];
 
 /** A newer service has written the database, and this one can't read it. */

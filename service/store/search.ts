@@ -152,6 +152,24 @@ export class Search {
       .run(text, sha);
   }
 
+  /** Contents of which a former version has read only a part, in order. */
+  outdatedTexts(count: number, after = ''): string[] {
+    return this.database
+      .prepare<[string, number], string>(
+        'SELECT sha FROM outdated_texts WHERE sha > ? ORDER BY sha LIMIT ?',
+      )
+      .pluck()
+      .all(after, count);
+  }
+
+  /** Without a newer text the former one stays. */
+  renewText(sha: string, text: string | undefined): void {
+    const wasThere = this.database.prepare('DELETE FROM outdated_texts WHERE sha = ?').run(sha);
+    if (!text || wasThere.changes === 0) return;
+    this.database.prepare('DELETE FROM content_texts WHERE sha = ?').run(sha);
+    this.saveText(sha, text);
+  }
+
   /** The hits that may be known, from some candidates in each step. */
   private *hits(
     among: string,

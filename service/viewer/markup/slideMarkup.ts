@@ -1,7 +1,7 @@
 import { posix } from 'node:path';
 import { buffer } from 'node:stream/consumers';
 import { walkArchive } from '../../contents/archive';
-import { wordsOf } from '../../contents/extractText';
+import { wordsOf } from '../../contents/officeWords';
 import { html, join, type Markup } from '../../site/html';
 import { contentTypeOf } from '../../transfer/contentTypes';
 
