@@ -987,6 +987,11 @@ const steps: readonly string[] = [
   UPDATE files SET library = 1, library_group = iif(name LIKE '%.odt', 1, iif(name LIKE '%.ods', 2, 3))
     WHERE name LIKE '%.odt' OR name LIKE '%.ods' OR name LIKE '%.odp';
   `,
+  `
+  -- "begun" is the time of a document's first save of those that the record stands for.
+  ALTER TABLE team_record_items ADD COLUMN begun INTEGER NOT NULL DEFAULT 0;
+  CREATE INDEX records_of_item ON team_record_items (key);
+  `,
 ];
 
 /** A newer service has written the database, and this one can't read it. */

@@ -72,6 +72,8 @@ export interface LogFilter {
 const LONGEST_PAUSE_IN_BATCH = 60 * 60 * 1000;
 /** Clients do a long deed in several requests, some of which name no batch. */
 const LONGEST_PAUSE_WITHOUT_BATCH = 5000;
+/** Whoever writes a document saves it again and again. */
+const SAVES_ARE_ONE_WITHIN = 60 * 60 * 1000;
 
 const knownItems = `team_record_items AS item WHERE item.record = team_records.id
   AND (@hidden IS NULL OR item.key NOT IN (SELECT value FROM json_each(@hidden))
@@ -96,6 +98,7 @@ export class TeamLog {
   add({ item, path, batch = '', ...deed }: NewTeamRecord): void {
     const now = this.now();
     const place = this.placeOf(deed.space, path);
+    const begun = (deed.action === 'replaced' && this.takeEarlierSave(deed, item.key)) || now;
     const pause = batch ? LONGEST_PAUSE_IN_BATCH : LONGEST_PAUSE_WITHOUT_BATCH;
     const running = item.detail
       ? undefined
@@ -119,12 +122,43 @@ export class TeamLog {
         )
         .pluck()
         .get({ ...deed, batch, place, now });
+    // What is moved there, back and there again is one item.
+    this.database
+      .prepare('DELETE FROM team_record_items WHERE key = ? AND record = ?')
+      .run(item.key, record);
     this.database
       .prepare(
-        `INSERT INTO team_record_items (record, key, name, detail, is_file, is_own)
-         VALUES (@record, @key, @name, @detail, @isFile, @isOwn)`,
+        `INSERT INTO team_record_items (record, key, name, detail, is_file, is_own, begun)
+         VALUES (@record, @key, @name, @detail, @isFile, @isOwn, @begun)`,
       )
-      .run({ ...item, record, isFile: Number(item.isFile), isOwn: Number(item.isOwn) });
+      .run({ ...item, record, isFile: Number(item.isFile), isOwn: Number(item.isOwn), begun });
+  }
+
+  /**
+   * The new save stands for the earlier ones of that hour, with a record as new as it is: ids stay in the order
+   * of time, by which clients page. Answers when the first of them was.
+   */
+  private takeEarlierSave(
+    deed: Pick<NewTeamRecord, 'space' | 'uin' | 'member' | 'action'>,
+    key: string,
+  ): number | undefined {
+    const since = this.now() - SAVES_ARE_ONE_WITHIN;
+    const earlier = this.database
+      .prepare<object, { record: number; begun: number }>(
+        `DELETE FROM team_record_items WHERE key = @key AND begun > @since AND record IN (
+           SELECT id FROM team_records
+           WHERE space = @space AND uin = @uin AND member = @member AND action = @action)
+         RETURNING record, begun`,
+      )
+      .get({ ...deed, key, since });
+    if (!earlier) return undefined;
+    this.database
+      .prepare(
+        `DELETE FROM team_records WHERE id = ?
+           AND NOT EXISTS (SELECT 1 FROM team_record_items WHERE record = team_records.id)`,
+      )
+      .run(earlier.record);
+    return earlier.begun;
   }
 
   places(space: number): LogPlace[] {

@@ -2,6 +2,7 @@ import { afterAll, beforeAll, beforeEach, expect, it } from 'vitest';
 import { resultCodes, type ZyvoPageGetRecordListMsgReq } from '@protocol';
 import { TeamLevel } from '../store/teams';
 import { startTestService, type TestService, type TestUser } from '../testing';
+import { recordDeed } from './log';
 import { addTeam, type TestTeam } from './testing';
 
 const HOUR = 60 * 60 * 1000;
@@ -99,6 +100,43 @@ it('keeps what was closed to a member to itself after it is gone for ever', asyn
   await creator.command('ZyvoTeamRecycleDirFileClear', { dir_list }, team.head);
   expect(await log(creator)).toHaveLength(5);
   expect((await log(member)).join()).not.toMatch(/secret|删除/);
+});
+
+it('tells the saves of one document within an hour once, with the latest time', async () => {
+  const files = ['a.docx', 'b.docx', 'c.docx'].map((name) => service.addFile(open, name));
+  const { store } = service;
+  const space = store.spaces.byId(files[0]!.space)!;
+  const save = (user: TestUser, place: number, minutes: number) => {
+    now += minutes * 60_000;
+    recordDeed(store, user.tickets.uin, { action: 'replaced', item: files[place]! }, space);
+    return now;
+  };
+  save(member, 0, 0);
+  save(member, 0, 0.02);
+  expect(await log(creator)).toEqual(['member 更新 a.docx /open']);
+
+  save(member, 1, 10);
+  save(creator, 0, 10);
+  const latest = save(member, 0, 35);
+  save(member, 1, 0);
+  const { record_list } = await creator.command('ZyvoPageGetRecordList', {}, team.head);
+  expect(record_list!.map(({ record_ctime }) => record_ctime)).toEqual([
+    latest,
+    latest - 35 * 60_000,
+  ]);
+  const saves = ['member 更新 a.docx 等2项 /open', 'creator 更新 a.docx /open'];
+  expect(await log(creator)).toEqual(saves);
+  // An hour after the first save another record begins, however often the document was saved meanwhile.
+  save(member, 0, 10);
+  expect(await log(creator)).toEqual(['member 更新 a.docx /open', ...saves]);
+
+  const page = (local_version?: string) =>
+    creator.command('ZyvoTeamLogList', { count: 1, local_version }, team.head);
+  const { server_version } = await page();
+  save(creator, 0, 5);
+  const next = await page(server_version);
+  expect(next.record_list).toMatchObject([{ record_desc: 'a.docx', sub_record_desc: '等2项' }]);
+  expect(next.finish_flag).toBe(true);
 });
 
 it('gathers a batch into one record of the folder, and gives its items page by page', async () => {

@@ -222,8 +222,9 @@ export const teamFileModule = defineModule({
         .catch(() => undefined);
       if (!answer || state.dirRecords[dirKey] !== list) return;
       const newest = answer.record_list ?? [];
-      const ids = new Set(newest.map(({ record_id }) => record_id));
-      const older = list.records.filter(({ record_id }) => !ids.has(record_id));
+      // A record within them that is missing now has gone into a newer one.
+      const last = newest.at(-1)?.record_id ?? 0;
+      const older = list.records.filter(({ record_id = 0 }) => record_id < last);
       if (older.length < list.records.length) {
         list.records = [...newest, ...older];
         return;
