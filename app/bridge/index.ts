@@ -279,6 +279,7 @@ export interface FileClipboardBridge {
 }
 
 export interface NativeMonitorBridge {
+  hasApplicationFor(extension: string): Promise<boolean>;
   fileDefaultApplication(path: string): string;
   openFileWithApplication(path: string, application: string): boolean;
 }

@@ -31,6 +31,8 @@ export interface EventMonitor {
   ): void;
   /** The application that the system opens the file with; empty when there is none. */
   fileDefaultApplication?(path: string): string;
+  /** Whether some application opens files with such an ending. */
+  hasApplicationFor?(extension: string): Promise<boolean>;
   /** Answers whether the file was opened with it. */
   openFileWithApplication?(path: string, application: string): boolean;
 }

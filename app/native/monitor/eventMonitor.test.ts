@@ -35,6 +35,8 @@ it('finds the application of a file, and opens the file with it', async () => {
   const monitor = new EventMonitor();
   expect(monitor.fileDefaultApplication(file)).toBe('编辑器.desktop');
   expect(monitor.fileDefaultApplication(join(folder, 'missing'))).toBe('');
+  expect(await monitor.hasApplicationFor('pdf')).toBe(true);
+  expect(await monitor.hasApplicationFor('nothing')).toBe(false);
   expect(monitor.openFileWithApplication(file, 'other')).toBe(false);
   expect(monitor.openFileWithApplication(file, '编辑器')).toBe(true);
   const read = () => (existsSync(opened) ? readFileSync(opened, 'utf8') : '');

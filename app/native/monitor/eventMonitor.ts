@@ -1,7 +1,8 @@
 import { execFileSync, spawn } from 'node:child_process';
 import { existsSync } from 'node:fs';
-import { homedir } from 'node:os';
-import { join } from 'node:path';
+import { mkdtemp, rm, writeFile } from 'node:fs/promises';
+import { homedir, tmpdir } from 'node:os';
+import { basename, join } from 'node:path';
 import { othersEnvironment } from '@base/client/othersEnvironment';
 import { Placeholders, type Placeholder } from '../landing';
 import type { EventMonitor as Monitor } from '../api/monitor';
@@ -41,10 +42,19 @@ export class EventMonitor implements Monitor {
   }
 
   fileDefaultApplication(path: string): string {
-    const facts = ask(['info', '-a', 'standard::content-type', path]);
-    const type = /standard::content-type: (\S+)/.exec(facts)?.[1];
-    if (!type) return '';
-    return /^Default application .*: (\S+\.desktop)$/m.exec(ask(['mime', type]))?.[1] ?? '';
+    return /^Default application .*: (\S+\.desktop)$/m.exec(applicationsFor(path))?.[1] ?? '';
+  }
+
+  async hasApplicationFor(extension: string): Promise<boolean> {
+    const folder = await mkdtemp(join(tmpdir(), 'kind-'));
+    try {
+      // The tool looks at files, and takes an empty one for plain text.
+      const sample = join(folder, `sample.${basename(extension)}`);
+      await writeFile(sample, '\0');
+      return !applicationsFor(sample).startsWith('No default applications');
+    } finally {
+      await rm(folder, { recursive: true });
+    }
   }
 
   openFileWithApplication(path: string, application: string): boolean {
@@ -62,6 +72,13 @@ export class EventMonitor implements Monitor {
     child.unref();
     return true;
   }
+}
+
+/** Empty when the tool doesn't know the file. */
+function applicationsFor(path: string): string {
+  const facts = ask(['info', '-a', 'standard::content-type', path]);
+  const type = /standard::content-type: (\S+)/.exec(facts)?.[1];
+  return type ? ask(['mime', type]) : '';
 }
 
 /** What the desktop's own tool answers, in English; empty when it can't. */

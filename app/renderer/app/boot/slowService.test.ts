@@ -76,7 +76,7 @@ const lines: Record<keyof typeof operator, Line> = {
   downloadTurbo: { sign: 'dialog' },
   downloadNormal: { sign: 'dialog' },
   location: { sign: 'progress' },
-  edit: { given: () => [[file('a.docx')]], sign: 'page' },
+  edit: {},
   share: { sign: 'progress', changes: ['ZyvoShareAddV2'] },
   shareEdit: { sign: 'progress', changes: ['ZyvoDocGetDocKey'] },
   preview: { given: () => [[file('a.pdf')]], sign: 'progress' },

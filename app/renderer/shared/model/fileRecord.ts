@@ -101,7 +101,11 @@ export class FileRecord {
   isOfficeEditDoc(): boolean {
     return false;
   }
-  /** Opened with a program of this computer for editing. */
+  /** Programs of this computer can edit it. */
+  isLocalDocument(): boolean {
+    return (this.isOfficeDoc() || this.isNativeEditType()) && !this.isMorvaneDoc();
+  }
+  /** A click in the drive opens it with such a program. */
   isNativeEditType(): boolean {
     const extension = lower(this._ext);
     return extension === 'txt' || officeTypes.has(extension);

@@ -7,10 +7,13 @@ export interface FileNotice {
   fileNode: FileNode;
   desc: string;
   btnText?: string;
+  /** What is offered first, in place of what its other button does. */
+  firstText?: string;
 }
 
 interface FileNoticeOptions extends FileNotice {
   submit?: () => void;
+  first?: () => void;
   shown?: (dialog: OpenDialog<unknown>) => void;
 }
 
@@ -22,17 +25,18 @@ export interface Appeal {
   operation: 'share' | 'preview';
 }
 
-/** One item with a line of explanation and one button, which calls `submit`. */
+/** One item with a line of explanation and a button, which calls `submit`; or two, the main one for `first`. */
 export const fileNoticeDialog = {
-  async show({ submit, shown, ...notice }: FileNoticeOptions): Promise<void> {
+  async show({ submit, first, shown, ...notice }: FileNoticeOptions): Promise<void> {
     const { default: dialog } = await inSameEvent(import('./ZvFileNoticeDialog.vue'));
-    const opened = openDialog(dialog, (finish: (isSubmitted?: true) => void) => ({
+    const opened = openDialog(dialog, (finish: (wish?: () => void) => void) => ({
       ...notice,
-      onSubmit: () => finish(true),
-      onClose: finish,
+      onSubmit: () => finish(submit),
+      onFirst: () => finish(first),
+      onClose: () => finish(),
     }));
     shown?.(opened);
-    if (await opened.answer) submit?.();
+    (await opened.answer)?.();
   },
 };
 

@@ -24,6 +24,7 @@ export function editLocally(
 
 /** The same for a document whose row may not be in sight: messages tell how it goes. */
 export function openLocally(node: FileNode, place: Place): void {
+  if (node.isDownloading()) return;
   const name = zvLimit(node.getName());
   zvToast.info(`正在加载${name}`);
   editLocally(node, place, {

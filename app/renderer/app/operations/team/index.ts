@@ -2,10 +2,10 @@ import { teamShareDialog } from '@features/share';
 import { create } from '../create';
 import { createDocument } from '../createDocument';
 import { download } from '../download';
+import { edit } from '../edit';
 import { explore } from '../explore';
-import { editLocally } from '../localEdit/editLocally';
 import { move, moveTo } from '../move';
-import { firstOf, listOf, type Nodes, type OperatorOptions } from '../operatorOptions';
+import { listOf, type Nodes, type OperatorOptions } from '../operatorOptions';
 import { previewInTeam } from '../preview';
 import { remove } from '../remove';
 import { rename, submitRename } from '../rename';
@@ -36,10 +36,7 @@ export const teamOperator = {
   explore,
   share: (nodes: Nodes, place: OperatorOptions) =>
     teamShareDialog.show({ place, fileNodes: listOf(nodes) }),
-  edit(nodes: Nodes, place: OperatorOptions) {
-    const document = firstOf(nodes);
-    if (document) editLocally(document, place);
-  },
+  edit,
   preview: previewInTeam,
   restore,
 };

@@ -3,6 +3,7 @@ import { store } from '@core/store';
 import {
   commonToolbarItems,
   downloadEntry,
+  editEntry,
   onlyShown,
   pdfTransferEntry,
   type ItemEntry,
@@ -19,6 +20,7 @@ export function menuItems(selected: FileNode[]): ItemEntry[] {
     Boolean(item?.isPdf()) && pdfTransferEntry,
     Boolean(item?.isCompress()) && { name: '解压到所在目录', method: 'decompress', split: true },
     Boolean(item?.isPreviewDoc()) && { name: '预览', method: 'preview' },
+    editEntry(item),
     { name: '复制', method: 'copy' },
     isMovable && { name: '剪切', method: 'cut' },
     isMovable && { name: '移动到', method: 'move' },

@@ -1,5 +1,11 @@
 import type { FileNode } from '@shared/model/fileNode';
-import { libraryToolbarItems, onlyShown, pdfTransferEntry, type ViewEntry } from '../recipe';
+import {
+  editEntry,
+  libraryToolbarItems,
+  onlyShown,
+  pdfTransferEntry,
+  type ViewEntry,
+} from '../recipe';
 
 /** The menu of the selected documents. An online document has no file to fetch. */
 export function menuItems(selected: FileNode[]): ViewEntry[] {
@@ -9,6 +15,7 @@ export function menuItems(selected: FileNode[]): ViewEntry[] {
     { name: '分享', method: 'share', split: true },
     Boolean(item?.isPreviewDoc()) && { name: '预览', method: 'preview', split: true },
     Boolean(item?.isPdf()) && pdfTransferEntry,
+    editEntry(item),
     Boolean(item) && { name: '跳转到目录', method: 'location' },
     { name: '添加到共享组', method: 'add2sharedir' },
     { name: '移入保险箱', method: 'move2safebox', split: true },

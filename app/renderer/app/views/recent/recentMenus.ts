@@ -1,9 +1,16 @@
 import type { FileNode } from '@shared/model/fileNode';
 import type { MenuEntry } from '@shared/ui';
-import { commonToolbarItems, onlyShown, pdfTransferEntry, type ItemEntry } from '../recipe';
+import {
+  commonToolbarItems,
+  editEntry,
+  onlyShown,
+  pdfTransferEntry,
+  type ItemEntry,
+} from '../recipe';
 import type { FeedNode } from './feedNode';
 
 const hide: MenuEntry = { name: '隐藏', method: 'hideFeed' };
+const inviteToEdit: ItemEntry = { name: '邀请好友编辑', method: 'shareEdit' };
 const hideButton: MenuEntry = { ...hide, icon: 'hide' };
 
 export function menuItems(feeds: FeedNode[]): MenuEntry[] {
@@ -15,7 +22,6 @@ export function menuItems(feeds: FeedNode[]): MenuEntry[] {
   }
   const item = selectedItem(feeds);
   const isOneItem = item !== undefined;
-  const isEditable = item?.isOfficeEditDoc() ?? false;
   const isFolder = isOneItem && item.isDir();
   return [
     ...onlyShown([
@@ -23,8 +29,8 @@ export function menuItems(feeds: FeedNode[]): MenuEntry[] {
       { name: '分享', method: 'share', split: true },
       isOneItem && item.isPreviewDoc() && { name: '预览', method: 'preview' },
       isOneItem && item.isPdf() && pdfTransferEntry,
-      isEditable && { name: '编辑', method: 'edit' },
-      isEditable && { name: '邀请好友编辑', method: 'shareEdit', split: true },
+      editEntry(item),
+      isOneItem && item.isOfficeEditDoc() && inviteToEdit,
       isFolder && { name: '收集文件', method: 'inbox' },
       isFolder &&
         item.isInboxDir() &&
@@ -49,10 +55,9 @@ export function toolbarItems(feeds: FeedNode[]): MenuEntry[] {
   if (kind === 'note') return [...commonToolbarItems.slice(1), hideButton];
   const item = selectedItem(feeds);
   const isOneItem = item !== undefined;
-  const isEditable = item?.isOfficeEditDoc() ?? false;
   const others = onlyShown([
-    isEditable && { name: '编辑', method: 'edit' },
-    isEditable && { name: '邀请好友编辑', method: 'shareEdit' },
+    editEntry(item),
+    isOneItem && item.isOfficeEditDoc() && inviteToEdit,
     isOneItem && item.isDir() && { name: '收集文件', method: 'inbox' },
     isOneItem && { name: '跳转到目录', method: 'location' },
     isOneItem && { name: '重命名', method: 'rename' },

@@ -33,7 +33,7 @@ export { librarySource } from './librarySource';
 export { default as LibraryPage } from './LibraryPage.vue';
 export { libraryView } from './libraryView';
 export { loadMoreOf } from './loadMoreOf';
-export { localEditEntry } from './localEdit';
+export { editEntry } from './localEdit';
 export {
   commonToolbarItems,
   downloadEntry,

@@ -1,13 +1,11 @@
 import { emitter } from '@core/emitter';
-import { here } from '@core/place';
 import type { FileNode } from '@shared/model/fileNode';
-import { editLocally } from '@operations/localEdit/editLocally';
-import type { ViewEntry } from './menuEntries';
+import { canEdit } from '@operations/localEdit/canEdit';
+import type { ItemEntry } from './menuEntries';
 
-/** For a view in which a click on a document doesn't edit it; nothing for other files. */
-export function localEditEntry(item: FileNode | undefined): ViewEntry | false {
-  if (!item?.isNativeEditType()) return false;
-  return { name: '编辑', method: 'nativeopen', run: () => editLocally(item, here()) };
+/** For the menu of every view that shows documents; nothing where the user can't edit the item. */
+export function editEntry(item: FileNode | undefined): ItemEntry | false {
+  return canEdit(item) && { name: '编辑', method: 'edit' };
 }
 
 export function cancelLocalEdit(node: FileNode): void {

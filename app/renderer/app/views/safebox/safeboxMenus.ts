@@ -1,17 +1,11 @@
 import type { FileNode } from '@shared/model/fileNode';
-import {
-  localEditEntry,
-  onlyShown,
-  pdfTransferEntry,
-  type ItemEntry,
-  type ViewEntry,
-} from '../recipe';
+import { editEntry, onlyShown, pdfTransferEntry, type ItemEntry } from '../recipe';
 
-export function menuItems(selected: FileNode[]): ViewEntry[] {
+export function menuItems(selected: FileNode[]): ItemEntry[] {
   const item = selected.length === 1 ? selected[0] : undefined;
-  return onlyShown<ViewEntry>([
+  return onlyShown([
     { name: '下载', method: 'download', split: true },
-    localEditEntry(item),
+    editEntry(item),
     Boolean(item?.isPdf()) && pdfTransferEntry,
     { name: '移动到', method: 'move' },
     { name: '移出保险箱', method: 'moveOutSafebox', split: true },

@@ -1,5 +1,11 @@
 import { teamAuth } from '@shared/model/teamAuth';
-import { commonToolbarItems, notePopToolbar, onlyShown, type ItemEntry } from '../recipe';
+import {
+  commonToolbarItems,
+  editEntry,
+  notePopToolbar,
+  onlyShown,
+  type ItemEntry,
+} from '../recipe';
 import { SearchFileNode, type SearchNode } from './searchNodes';
 
 /** Where the search runs. */
@@ -13,10 +19,7 @@ const move: ItemEntry = { name: '移动到', method: 'move' };
 const toGroup: ItemEntry = { name: '添加到共享组', method: 'add2sharedir' };
 const toSafebox: ItemEntry = { name: '移入保险箱', method: 'move2safebox' };
 const inbox: ItemEntry = { name: '收集文件', method: 'inbox' };
-const editing: ItemEntry[] = [
-  { name: '编辑', method: 'edit' },
-  { name: '邀请好友编辑', method: 'shareEdit' },
-];
+const inviteToEdit: ItemEntry = { name: '邀请好友编辑', method: 'shareEdit' };
 const [downloadButton, shareButton, removeButton] = commonToolbarItems as [
   ItemEntry,
   ItemEntry,
@@ -30,16 +33,20 @@ export function menuItems(place: SearchPlace, nodes: SearchNode[]): ItemEntry[] 
       mayDownload && download,
       isSingle && location,
       mayDownload && share,
+      editEntry(file),
       mayDelete && remove,
     ]);
   }
-  if (place === 'safebox') return onlyShown([download, isSingle && location, remove]);
+  if (place === 'safebox') {
+    return onlyShown([download, editEntry(file), isSingle && location, remove]);
+  }
   if (hasNote) return onlyShown([isSingle && share, remove]);
   const isFolder = file !== undefined && file.isDir();
   return onlyShown([
     download,
     share,
-    ...(file?.isOfficeEditDoc() ? editing : []),
+    editEntry(file),
+    file !== undefined && file.isOfficeEditDoc() && inviteToEdit,
     isSingle && location,
     isFolder && inbox,
     isFolder &&
@@ -68,7 +75,8 @@ export function toolbarItems(place: SearchPlace, nodes: SearchNode[]): ItemEntry
   }
   if (hasNote) return onlyShown([isSingle && shareButton, removeButton]);
   const others = onlyShown([
-    ...(file?.isOfficeEditDoc() ? editing : []),
+    editEntry(file),
+    file !== undefined && file.isOfficeEditDoc() && inviteToEdit,
     file !== undefined && file.isDir() && inbox,
     isSingle && location,
     move,

@@ -1,25 +1,26 @@
 import { store } from '@core/store';
 import type { FileNode } from '@shared/model/fileNode';
-import { groupOf, type ShareDirNode } from '@shared/model/shareDirNode';
-import { localEditEntry, onlyShown, type ItemEntry, type ViewEntry } from '../recipe';
+import type { ShareDirNode } from '@shared/model/shareDirNode';
+import { mayChange } from '@operations/localEdit/canEdit';
+import { editEntry, onlyShown, type ItemEntry } from '../recipe';
 
 export type GroupAction = 'share' | 'disband' | 'quit';
 
 export function groupMenuItems(group: ShareDirNode): { name: string; method: GroupAction }[] {
   return [
     { name: '邀请好友', method: 'share' },
-    isUser(group.getCreateUser()?.uin)
+    group.getCreateUser()?.uin === Number(store.state.userInfo.uin)
       ? { name: '解散', method: 'disband' }
       : { name: '退出', method: 'quit' },
   ];
 }
 
 /** The menu of the selected items. */
-export function menuItems(selected: FileNode[]): ViewEntry[] {
+export function menuItems(selected: FileNode[]): ItemEntry[] {
   const isOwn = selected.every(mayChange);
-  return onlyShown<ViewEntry>([
+  return onlyShown([
     { name: '下载', method: 'download', split: true },
-    isOwn && selected.length === 1 && localEditEntry(selected[0]),
+    selected.length === 1 && editEntry(selected[0]),
     { name: '保存到Zyvo', method: 'store2zyvo' },
     isOwn && selected.length === 1 && { name: '重命名', method: 'rename', split: true },
     isOwn && { name: '删除', method: 'remove' },
@@ -34,13 +35,4 @@ export function toolbarItems(selected: FileNode[]): ItemEntry[] {
     isOwn && { name: '删除', icon: 'trash', method: 'remove' },
     isOwn && selected.length === 1 && { name: '重命名', method: 'rename', more: true },
   ]);
-}
-
-/** A group's owner may rename and delete all in it, another member what is theirs. */
-function mayChange(item: FileNode): boolean {
-  return isUser(groupOf(item)?.getOwnerUin()) || isUser(item.getOwnerUin());
-}
-
-function isUser(uin: number | undefined): boolean {
-  return uin === Number(store.state.userInfo.uin);
 }

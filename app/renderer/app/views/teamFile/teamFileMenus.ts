@@ -1,6 +1,6 @@
 import type { FileNode } from '@shared/model/fileNode';
 import { teamAuth, type TeamRight } from '@shared/model/teamAuth';
-import { commonToolbarItems, onlyShown, type ViewEntry } from '../recipe';
+import { commonToolbarItems, editEntry, onlyShown, type ViewEntry } from '../recipe';
 
 type ManageAuth = (folder: FileNode) => void;
 
@@ -12,7 +12,7 @@ export function menuItems(selected: FileNode[], manageAuth: ManageAuth): ViewEnt
     ...permissionEntry(item, manageAuth),
     may('DOWNLOAD') && { name: '下载', method: 'download' },
     may('DOWNLOAD') && { name: '分享', method: 'share' },
-    Boolean(item?.isNativeEditType()) && may('MODIFY') && { name: '编辑', method: 'edit' },
+    editEntry(item),
     may('COPY_MOVE') && { name: '移动到', method: 'move', split: !item },
     item !== undefined && may('MODIFY') && { name: '重命名', method: 'rename', split: true },
     may('DELETE') && { name: '删除', method: 'remove' },
