@@ -260,6 +260,29 @@ describe('Listing', () => {
     expect(failed).toHaveBeenCalledTimes(2);
   });
 
+  it('calls no list whole before the service has spoken, and waits for no word that never comes', async () => {
+    const { asked, listing, folder, shown } = fixture();
+    const early = (names: string[], finished: boolean) =>
+      ({ nodes: names.map(node), finished, state: 'known', isEarly: true }) as const;
+    void listing.load(folder);
+    asked[0]!.receive(early(['a', 'b'], true));
+    expect(folder.isLoadDone()).toBe(true);
+    let isWhole: boolean | undefined;
+    const all = listing.loadAll().then((answer) => (isWhole = answer));
+    await Promise.resolve();
+    expect(isWhole).toBeUndefined();
+    asked[0]!.answer('a b c');
+    await vi.waitFor(() => expect(asked).toHaveLength(2));
+    asked[1]!.answer('d', true);
+    expect([await all, shown()]).toEqual([true, 'a b c d']);
+
+    void listing.reload(folder);
+    asked[2]!.receive(early(['a'], false));
+    void listing.loadMore();
+    asked[3]!.answer('b', true, 'known');
+    expect(await listing.loadAll()).toBe(true);
+  });
+
   it('goes on to list all the rest of a list that comes anew meanwhile, but of no other', async () => {
     const { asked, listing, folder, shown } = fixture();
     void listing.load(folder);
@@ -343,6 +366,53 @@ describe('Listing', () => {
     void listing.load(folder);
     asked[3]!.answer('b', true);
     expect(shown()).toBe('b');
+  });
+
+  it('moves nothing under a hand when only the next page shows that others have changed the list', () => {
+    vi.useFakeTimers();
+    onTestFinished(() => void vi.useRealTimers());
+    const { asked, listing, folder, shown } = fixture(60_000);
+    void listing.load(folder);
+    asked[0]!.answer('a b');
+    handMoves();
+    void listing.loadMore();
+    asked[1]!.answer('b c', true, 'newer');
+    asked[2]!.answer('new a b c', true, 'newer');
+    expect([shown(), listing.loading]).toEqual(['a b', true]);
+    vi.advanceTimersByTime(400);
+    expect([shown(), listing.loading]).toEqual(['new a b c', false]);
+  });
+
+  it('lists a folder that never stands still to its end without asking for it over and over', async () => {
+    const all = Array.from({ length: 6000 }, (_, place) => `${place}`);
+    let sent = 0;
+    const { folder } = fixture();
+    const listing = new Listing<FileNode, FileNode>({
+      request(_folder, place) {
+        const nodes = all.slice(place.start, place.start + pageLength(20, place)).map(node);
+        sent += nodes.length;
+        const finished = place.start + nodes.length === all.length;
+        return Promise.resolve({ nodes, finished, state: `${sent}` });
+      },
+      failed: vi.fn(),
+    });
+    await listing.load(folder);
+    while (!folder.isLoadDone() && !listing.hasFailed) await listing.loadMore();
+    expect(folder.getKidCount()).toBe(all.length);
+    expect(sent).toBeLessThan(8 * all.length);
+  });
+
+  it('gives up a list that never stands still when the service gives only short pages', async () => {
+    let asked = 0;
+    const { folder, shown } = fixture();
+    const listing = new Listing<FileNode, FileNode>({
+      request: (_folder, { start }) =>
+        Promise.resolve({ nodes: [node(`${start}`)], finished: false, state: `${(asked += 1)}` }),
+      failed: vi.fn(),
+    });
+    await listing.load(folder);
+    expect([await listing.loadAll(), listing.hasFailed, shown()]).toEqual([false, true, '0']);
+    expect(asked).toBeLessThan(30);
   });
 
   it('lets scrolling ask for a failed page only after a pause, and tells the failure once', () => {

@@ -20,29 +20,27 @@ export interface ListingSource<Item, Holder> {
  * Loads a list page by page; one for each view. It keeps these promises:
  * - The latest wish counts: what an earlier one still brings is dropped.
  * - A second answer takes the place of what the first one brought. Items that are known stay the same.
- * - No item is skipped or shown twice, whatever comes, goes or is renamed between two pages.
+ * - A list whose pages show different states begins anew behind what is shown, in longer pages. So no item is
+ *   skipped or shown twice, and none is missing in a list that is done.
  * - What was added, renamed or removed here is not undone by an answer that was on its way.
  * - An item stays as it is while its name is being typed, whatever has become of it elsewhere.
- * - A list that is listed anew changes only once as much has come, without a gap, as the user had.
+ * - A list that comes anew changes only once it reaches as far as what the user had, with all that is selected.
  * - What nobody has asked for moves no item from under the hand that goes for it.
  * - A failure is told once, and scrolling asks again only after a pause.
  *
- * Its own promises settle with the first answer, with the failure, or when the wish is replaced.
+ * Its own promises settle once what was asked for is shown, with a failure, or when the wish is replaced.
  */
 export class Listing<Item extends ListItem, Holder extends ItemHolder<Item>> {
-  /** An answer is awaited that the user should see coming. */
+  /** Something is awaited that the user should see coming. */
   loading = false;
   /** Why the latest page did not come; another try may succeed. */
   failure: SdkError | undefined;
   /** When the list that is shown was asked for; what has changed since may be missing in it. */
   beganAt = -Infinity;
   private run: Run<Item, Holder> | undefined;
-  private endWait = () => {};
-  /** Settles with the page that is awaited. */
-  private underWay: Promise<void> = Promise.resolve();
-  private endWord = () => {};
-  /** Settles with the service's own answer to that page, which may follow an early one. */
-  private word: Promise<void> = Promise.resolve();
+  /** Settles with whatever happens next. */
+  private event: Promise<void> = Promise.resolve();
+  private endEvent = () => {};
 
   constructor(
     private readonly source: ListingSource<Item, Holder>,
@@ -69,20 +67,20 @@ export class Listing<Item extends ListItem, Holder extends ItemHolder<Item>> {
    */
   load(holder: Holder, isAsked = true): Promise<void> {
     this.stop();
-    const chain = this.newChain();
-    const shown = new ShownItems<Item>(holder);
-    // What has come meanwhile must not push the last ones out of a list that was whole.
-    const goal = holder.getKidNodes().length * (holder.isLoadDone() ? 2 : 1);
-    this.beganAt = performance.now();
-    const fresh = {
-      arrived: [],
-      unwished: 0,
+    const held = holder.getKidNodes().length;
+    this.run = {
+      holder,
+      chain: this.newChain(),
+      shown: new ShownItems<Item>(holder),
+      // What has come meanwhile must not push the last ones out of a list that was whole.
+      goal: held * (holder.isLoadDone() ? 2 : 1),
+      isAnew: held > 0,
       tears: 0,
-      pausedUntil: 0,
       isAsked,
       hasTold: !isAsked,
+      pausedUntil: 0,
     };
-    this.run = { holder, chain, shown, goal, isAnew: goal > 0, ...fresh };
+    this.beganAt = performance.now();
     return this.ask(this.run);
   }
 
@@ -91,9 +89,9 @@ export class Listing<Item extends ListItem, Holder extends ItemHolder<Item>> {
     return this.run?.holder === holder;
   }
 
-  /** Resolves once no answer is awaited. */
-  async settled(): Promise<void> {
-    while (this.loading) await this.underWay;
+  /** Resolves once nothing is awaited. */
+  settled(): Promise<void> {
+    return this.until(() => !this.loading);
   }
 
   /** Empties the list first: for another order, or to show that it is loaded anew. */
@@ -108,31 +106,25 @@ export class Listing<Item extends ListItem, Holder extends ItemHolder<Item>> {
   async loadMore(): Promise<void> {
     const { run } = this;
     if (!run || this.loading || performance.now() < run.pausedUntil) return;
-    if (run.holder.isLoadDone() && !this.hasFailed) return;
-    // A list that is wished for whole must not begin anew for ever.
-    if (run.goal < Infinity) run.tears = 0;
-    run.unwished = 0;
-    await this.ask(run);
-    // What has changed meanwhile makes it begin anew.
-    if (this.comesAnew) await this.settled();
+    if (!run.holder.isLoadDone() || this.hasFailed) await this.ask(run);
   }
 
   /**
-   * Lists the rest, also of a list that comes anew meanwhile. Answers whether it is whole: a page may
-   * fail, and the user may have gone on.
+   * Lists the rest, also of a list that comes anew meanwhile. Answers whether the service has said that it is
+   * whole: a page may fail, and the user may have gone on.
    */
   async loadAll(): Promise<boolean> {
     const holder = this.run?.holder;
     let asked: Run<Item, Holder> | undefined;
     while (this.run && this.run.holder === holder) {
       const { run } = this;
-      const isWhole = run.holder.isLoadDone();
-      if (isWhole && !run.chain.isEarly) return true;
-      if (run !== asked) Object.assign(run, wanted, { goal: Infinity, tears: 0 });
-      // It has failed, or given up as too much is on the move.
-      else if (this.hasFailed || (run.isAnew && !this.loading)) return false;
+      const isSettled = !(this.loading || this.hasFailed || run.chain.isEarly);
+      if (run.holder.isLoadDone() && isSettled) return true;
+      if (run !== asked) Object.assign(run, wanted, { goal: Infinity });
+      else if (this.hasFailed) return false;
       asked = run;
-      await (this.loading ? this.underWay : isWhole ? this.word : this.loadMore());
+      void this.loadMore();
+      await this.until(() => this.run !== run || !(this.loading || run.chain.isEarly));
     }
     return false;
   }
@@ -145,111 +137,99 @@ export class Listing<Item extends ListItem, Holder extends ItemHolder<Item>> {
 
   /** Nothing that is still awaited will change the list. */
   stop(): void {
-    this.endWait();
-    this.endWord();
     this.run?.forgetNaming?.();
     this.run = undefined;
     this.failure = undefined;
+    this.tell();
+  }
+
+  private async until(isSo: () => boolean): Promise<void> {
+    while (!isSo()) await this.event;
+  }
+
+  private tell(): void {
+    const { run } = this;
+    const isComing = run && (run.isAnew || run.chain.isAwaited || run.chain.isTorn);
+    this.loading = Boolean(isComing) && !this.hasFailed;
+    this.endEvent();
+    this.event = new Promise((settled) => (this.endEvent = settled));
   }
 
   private ask(run: Run<Item, Holder>): Promise<void> {
     const page = run.chain.extend();
-    const isWanted = () => this.run === run && run.chain.has(page);
-    let early: ListingPage<Item> | undefined;
-    const fail = (error: SdkError) => {
-      if (!isWanted()) return;
-      if (early) this.receive(run, page, { ...early, isEarly: false });
-      this.fail(run, page, error);
-    };
-    const guarded = (work: () => void) => {
+    const take = (news: () => void) => {
+      if (this.run !== run || !run.chain.has(page)) return;
       try {
-        if (isWanted()) work();
+        news();
       } catch (error) {
         console.error(error);
-        fail(unreadable);
+        this.fail(run, page, unreadable);
       }
+      this.tell();
     };
-    this.endWord();
+    const fail = (error: SdkError) => {
+      clearTimeout(limit);
+      take(() => this.fail(run, page, error));
+    };
     const limit = setTimeout(() => fail(timedOut), this.patience);
-    this.word = new Promise((settled) => {
-      this.endWord = () => {
-        clearTimeout(limit);
-        settled();
-      };
-    });
-    this.underWay = new Promise((settled) => {
-      run.awaited = page;
-      this.loading = true;
-      this.failure = undefined;
-      this.endWait = () => {
-        this.loading = false;
-        settled();
-      };
-      const receive = (answer: ListingPage<Item>) => {
-        // The list that is held is newer, and would lose what has come since, with its selection.
-        early = answer.isEarly && run.isAnew ? answer : undefined;
-        if (early) return;
-        const show = () => guarded(() => this.receive(run, page, answer));
-        if (run.isAnew && !run.isAsked) whenHandRests(show);
-        else show();
-      };
-      const { start, cursor } = page;
-      // Whoever has come far goes on in longer pages, or a held scroll bar would crawl.
-      const wished = Math.max(run.goal - start, start);
-      const place = { start, cursor, wished, tears: run.tears };
-      guarded(() => unasked(() => this.source.request(run.holder, place)).then(receive, fail));
-    });
-    return this.underWay;
+    const receive = (answer: ListingPage<Item>) => {
+      const show = () => take(() => this.receive(run, page, answer));
+      if (!answer.isEarly) clearTimeout(limit);
+      if (run.isAnew && !run.isAsked && !answer.isEarly) whenHandRests(show);
+      else show();
+    };
+    const { start, cursor } = page;
+    // Whoever has come far goes on in longer pages, or a held scroll bar would crawl.
+    const wished = Math.max(run.goal - start, start);
+    const place = { start, cursor, wished, tears: run.tears };
+    this.failure = undefined;
+    take(() => unasked(() => this.source.request(run.holder, place)).then(receive, fail));
+    return this.until(() => this.run !== run || !this.loading);
   }
 
-  private receive(run: Run<Item, Holder>, page: Page, answer: ListingPage<Item>): void {
+  private receive(run: Run<Item, Holder>, page: Page<Item>, answer: ListingPage<Item>): void {
+    const goesOn = !page.answer && !run.isAnew;
+    const { length } = run.holder.getKidNodes();
+    run.chain.record(page, answer);
+    this.follow(run, goesOn);
+    // A list that doesn't grow gives the user nothing to scroll to, so nobody would ask for more.
+    const isStuck = goesOn && page.start > 0 && run.holder.getKidNodes().length <= length;
+    if (isStuck && !run.chain.isWhole && !run.chain.isAwaited && !run.isAnew) void this.ask(run);
+  }
+
+  /** Shows what has come, unless that isn't enough yet. `goesOn`: it only adds to what is shown. */
+  private follow(run: Run<Item, Holder>, goesOn = false): void {
     const { holder, chain, shown } = run;
-    const isFirstAnswer = !page.answer;
-    const countBefore = holder.getKidNodes().length;
-    chain.record(page, answer);
-    run.arrived.push(...answer.nodes);
-    const then = chain.survey();
-    if (then === 'torn') {
-      // What the service says itself may fit.
-      if (!chain.isEarly) this.beginAnew(run);
+    // The service's own word may fit, and what is held is newer than this computer's memory.
+    if (chain.isEarly && (chain.isTorn || run.isAnew)) return;
+    if (chain.isTorn) return this.beginAnew(run);
+    const isFar =
+      chain.length >= run.goal && reachesAsFar(chain.ids().flat(), holder.getKidNodes());
+    run.isAnew = !(goesOn || chain.isWhole || isFar);
+    if (run.isAnew) {
+      if (!chain.isAwaited && !this.hasFailed) void this.ask(run);
       return;
     }
-    // A second answer may know of so much that is new that it ends ahead of what the user sees.
-    const isShown =
-      then === 'end' ||
-      (isFirstAnswer && !run.isAnew) ||
-      reachesAsFar(chain.ids().flat(), holder.getKidNodes());
-    run.isAnew = !isShown;
-    if (isShown) {
-      shown.show(chain.ids(), run.arrived.splice(0));
-      holder.setLoadDone(then === 'end');
-      if (shown.named) run.forgetNaming ??= this.loadAfterNaming(holder, shown.named);
-    }
-    if (run.awaited!.answer || !chain.has(run.awaited!)) this.endWait();
-    if (!chain.isEarly) this.endWord();
-    if (then === 'end') this.failure = undefined;
-    if (then === 'end' || this.loading || this.hasFailed) return;
-
-    // A list that doesn't grow gives the user nothing to scroll to, so nobody would ask for more.
-    const isStuck = isFirstAnswer && page.start > 0 && holder.getKidNodes().length <= countBefore;
-    if (!isShown) void this.ask(run);
-    else if (isStuck && ++run.unwished <= MOST_UNWISHED_PAGES) void this.ask(run);
-    else if (isStuck) this.failure = unreadable;
+    shown.show(chain.ids(), chain.takeNews());
+    holder.setLoadDone(chain.isWhole);
+    if (chain.isWhole) this.failure = undefined;
+    if (shown.named) run.forgetNaming ??= this.loadAfterNaming(holder, shown.named);
   }
 
   /** The list has changed between two pages, which may lack what has moved from one to the other. */
   private beginAnew(run: Run<Item, Holder>): void {
+    const isHopeless = run.isAnew && run.tears >= MOST_TEARS;
     run.goal = Math.max(run.goal, run.chain.length);
-    Object.assign(run, { chain: this.newChain(), arrived: [], isAnew: true });
+    // Who only scrolls on hasn't asked for what has come above.
+    run.isAsked &&= run.goal === Infinity;
+    Object.assign(run, { chain: this.newChain(), isAnew: true, tears: run.tears + 1 });
     run.holder.setLoadDone(false);
     this.beganAt = performance.now();
-    this.endWait();
-    if (++run.tears <= MOST_TEARS) void this.ask(run);
-    // What is held stays, and is listed anew when the user comes back.
-    else this.beganAt = 0;
+    if (isHopeless) this.fail(run, run.chain.extend(), unreadable);
+    else void this.ask(run);
   }
 
-  private newChain(): PageChain {
+  private newChain(): PageChain<Item> {
     return new PageChain(this.source.byCursor ?? false);
   }
 
@@ -264,24 +244,22 @@ export class Listing<Item extends ListItem, Holder extends ItemHolder<Item>> {
     );
   }
 
-  private fail(run: Run<Item, Holder>, page: Page, error: SdkError): void {
+  private fail(run: Run<Item, Holder>, page: Page<Item>, error: SdkError): void {
     // What is shown may lack any change: whoever comes back to it has it listed anew.
     this.beganAt = 0;
-    this.endWord();
-    if (page.answer) page.answer.isEarly = false;
-    const { awaited } = run;
-    // Without the service's word on the former page nobody knows whether this one fits.
-    if (this.loading && awaited?.answer)
-      this.fail(run, Object.assign(awaited, { answer: undefined }), error);
-    else if (!page.answer) {
+    if (page.answer) {
+      // Without the service there is nothing better.
+      page.answer.isEarly = false;
+      this.follow(run);
+    } else {
       run.chain.drop(page);
       run.pausedUntil = performance.now() + PAUSE_AFTER_FAILURE;
       this.failure = error;
-      this.endWait();
     }
-    // What is gone has to be left, whoever has noticed it.
-    if (!run.hasTold || error.ret === resultCodes.folderGone) this.source.failed(error);
+    const isTold = run.hasTold && error.ret !== resultCodes.folderGone;
     run.hasTold = true;
+    // What is gone has to be left, whoever has noticed it.
+    if (!isTold) this.source.failed(error);
   }
 }
 
@@ -295,39 +273,30 @@ function reachesAsFar(ids: string[], held: readonly ListItem[]): boolean {
   if (items.length === 0 || listed.size >= 2 * items.length + MOST_NEW) return true;
   const isListed = (item: ListItem) => listed.has(item.getId());
   return (
-    listed.size >= items.length &&
-    items.slice(-END).some(isListed) &&
-    items.every((item) => !item.isSelected() || isListed(item))
+    items.slice(-END).some(isListed) && items.every((item) => !item.isSelected() || isListed(item))
   );
 }
 
 /** One list, from its first page on. */
 interface Run<Item extends ListItem, Holder> {
   holder: Holder;
-  chain: PageChain;
+  chain: PageChain<Item>;
   shown: ShownItems<Item>;
-  /** What has come and is not shown yet. */
-  arrived: Item[];
-  /** The page that was asked for last; no other is without an answer. */
-  awaited?: Page;
   /** So many items are wished for now: as many as there were, or all of them. */
   goal: number;
-  /** It has not yet taken the place of what was held before. */
+  /** It has not yet taken the place of what is held. */
   isAnew: boolean;
-  /** Pages asked for since the user's last wish, to pass what isn't shown. */
-  unwished: number;
-  /** So often has the list changed between two pages since then. */
+  /** So often has the list changed between two pages. */
   tears: number;
-  pausedUntil: number;
-  /** The user has asked for it. */
+  /** The user has asked for whatever it brings. */
   isAsked: boolean;
   hasTold: boolean;
+  pausedUntil: number;
   /** No longer waits for the end of a naming. */
   forgetNaming?: () => void;
 }
 
-const MOST_UNWISHED_PAGES = 100;
-/** By then a page holds millions. */
+/** By then a page holds millions, unless the service gives no long ones. */
 const MOST_TEARS = 6;
 /** So many may have come ahead of what the user sees, such as the pictures of a journey. */
 const MOST_NEW = 3000;

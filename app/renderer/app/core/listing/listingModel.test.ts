@@ -77,6 +77,14 @@ class World {
     },
   ];
 
+  /** Another machine adds, renames or removes. */
+  changeElsewhere(): void {
+    const { id } = this.pick(this.entries);
+    if (this.chance(0.6)) this.take(id);
+    const isThere = this.entries.some((entry) => entry.id === id);
+    this.put(isThere || this.chance(0.5) ? this.newEntry() : { ...this.newEntry(), id });
+  }
+
   deliver(): boolean {
     const [step] = this.underway.splice(Math.floor(this.random() * this.underway.length), 1);
     step?.();
@@ -166,4 +174,28 @@ it('skips, repeats and brings back nothing, whatever changes and fails meanwhile
     expect(world.folder.isLoadDone()).toBe(true);
     const shown = world.shown().filter(({ id }) => !world.removedElsewhere.has(id));
     expect(shown.sort(byName)).toEqual(world.entries);
+  }));
+
+it('calls a list whole only if it once stood so at the service, while another machine goes on changing it', () =>
+  walkAtRandom(async (random) => {
+    const world = new World(random);
+    const states = new Set<string>();
+    const textOf = (entries: Entry[]) => entries.map(({ id, name }) => `${id} ${name}`).join();
+    void world.listing.load(world.folder);
+    for (let step = 0; step < 20; step += 1) {
+      states.add(textOf(world.entries));
+      if (world.chance(0.3)) void world.listing.loadMore();
+      else if (world.chance(0.5)) world.changeElsewhere();
+      else world.deliver();
+    }
+    let isWhole: boolean | undefined;
+    void world.listing.loadAll().then((answer) => (isWhole = answer));
+    for (let step = 0; step < 500 && isWhole === undefined; step += 1) {
+      states.add(textOf(world.entries));
+      if (world.chance(0.5)) world.changeElsewhere();
+      else world.deliver();
+      await Promise.resolve();
+    }
+    expect(isWhole).toBe(true);
+    expect(states).toContain(textOf(world.shown()));
   }));

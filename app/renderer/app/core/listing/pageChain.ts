@@ -23,13 +23,14 @@ export interface ListingPage<Item> {
   state?: string;
 }
 
-export interface Page {
+export interface Page<Item> {
   start: number;
   cursor: string;
-  answer?: Answer;
+  /** None until the service, or this computer's memory, has given one. */
+  answer?: Answer<Item>;
 }
 
-interface Answer {
+interface Answer<Item> {
   ids: string[];
   /** With what is hidden. */
   length: number;
@@ -37,6 +38,8 @@ interface Answer {
   isEarly: boolean;
   cursor: string;
   state: string | undefined;
+  /** Those that are not shown yet. */
+  news: readonly Item[];
 }
 
 /** Long lists come in long pages, and those that don't stand still in ever longer ones, at last in a single one. */
@@ -45,30 +48,30 @@ export function pageLength(usual: number, { wished, tears }: Omit<PagePlace, 'cu
 }
 
 /** The pages of one list. They fit together only if the service, or this computer's copy, cut them from one state. */
-export class PageChain {
-  private pages: Page[] = [];
+export class PageChain<Item extends ListItem> {
+  private pages: Page<Item>[] = [];
 
   /** Positions that a service keeps need no state, as long as nothing moves ahead of them. */
   constructor(private readonly byCursor: boolean) {}
 
-  has(page: Page): boolean {
+  has(page: Page<Item>): boolean {
     return this.pages.includes(page);
   }
 
-  drop(page: Page): void {
+  drop(page: Page<Item>): void {
     this.pages = this.pages.filter((each) => each !== page);
   }
 
   /** Adds the page to ask for next. */
-  extend(): Page {
+  extend(): Page<Item> {
     const page = { start: this.length, cursor: this.pages.at(-1)?.answer?.cursor ?? '' };
     this.pages.push(page);
     return page;
   }
 
   record(
-    page: Page,
-    { nodes, hidden = 0, isEarly = false, state, ...answer }: ListingPage<ListItem>,
+    page: Page<Item>,
+    { nodes, hidden = 0, isEarly = false, state, ...answer }: ListingPage<Item>,
   ): void {
     const { cursor = '' } = answer;
     if (this.byCursor && page.answer && page.answer.cursor !== cursor) {
@@ -78,14 +81,8 @@ export class PageChain {
     // A page that leads nowhere ends the list, or it would be asked for for ever.
     const leadsOn = this.byCursor ? cursor && cursor !== page.cursor : length > 0;
     const finished = answer.finished || !leadsOn;
-    page.answer = {
-      ids: nodes.map((item) => item.getId()),
-      length,
-      finished,
-      isEarly,
-      cursor,
-      state,
-    };
+    const ids = nodes.map((item) => item.getId());
+    page.answer = { ids, length, finished, isEarly, cursor, state, news: nodes };
   }
 
   /** Items up to the end of the last page that has come. */
@@ -93,9 +90,25 @@ export class PageChain {
     return this.pages.reduce((sum, { answer }) => sum + (answer?.length ?? 0), 0);
   }
 
+  /** A page is still to come. */
+  get isAwaited(): boolean {
+    return this.pages.some(({ answer }) => !answer);
+  }
+
   /** The service's own answer to a page is still to come. */
   get isEarly(): boolean {
     return this.pages.some(({ answer }) => answer?.isEarly);
+  }
+
+  get isTorn(): boolean {
+    const [first, ...others] = this.pages.flatMap(({ answer }) => answer ?? []);
+    return others.some(
+      ({ state }) => state !== first!.state || !(this.byCursor || state !== undefined),
+    );
+  }
+
+  get isWhole(): boolean {
+    return !this.isAwaited && !this.isTorn && Boolean(this.pages.at(-1)?.answer?.finished);
   }
 
   /** Page by page, in the service's order. */
@@ -103,12 +116,12 @@ export class PageChain {
     return this.pages.map(({ answer }) => answer?.ids ?? []);
   }
 
-  survey(): 'end' | 'more' | 'torn' {
-    const answers = this.pages.flatMap(({ answer }) => answer ?? []);
-    const [first] = answers;
-    const fits = ({ state }: Answer) =>
-      state === first!.state && (this.byCursor || state !== undefined);
-    if (answers.length > 1 && !answers.every(fits)) return 'torn';
-    return answers.at(-1)?.finished && answers.length === this.pages.length ? 'end' : 'more';
+  /** The latest word on what has come since the last call. */
+  takeNews(): Item[] {
+    return this.pages.flatMap(({ answer }) => {
+      const news = answer?.news ?? [];
+      if (answer) answer.news = [];
+      return news;
+    });
   }
 }

@@ -76,7 +76,8 @@ export class HitList extends ItemCollection<SearchNode> {
     }
     if (this.search === search) {
       this.total = answer?.total_number || this.total;
-      if (!cursor) this.firstPageSize = nodes.length;
+      // A list that comes anew leaves the hits of both kinds in the order in which they stand.
+      if (!cursor) this.firstPageSize ||= nodes.length;
       if (!cursor && answer) this.lack = answer.is_reading ? UNREAD : '';
     }
     // Only their context tells whether the texts go on.

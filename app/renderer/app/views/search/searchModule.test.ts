@@ -99,6 +99,19 @@ it('leads a viewer on from a found picture to the next ones of its group', async
   expect(group.getKidImages().map((picture) => picture.getName())).toEqual(['a.jpg', 'b.jpg']);
 });
 
+it('leaves the hits in their order when others change the drive between two pages', async () => {
+  let change_mark = 'first';
+  answer = ({ type, context }) => {
+    if (type !== 0) return type === 10 ? last(note) : last();
+    if (context) return { ...last(file('c')), change_mark: (change_mark = 'second') };
+    if (change_mark === 'second') return { ...last(file('a'), file('b'), file('c')), change_mark };
+    return { search_result_list: [file('a')], server_context: 'on', change_mark };
+  };
+  await store.dispatch('search/onSearch', 'x');
+  await store.dispatch('search/loadMoreByType', 0);
+  expect(listed()).toEqual(['a', 'note', 'b', 'c']);
+});
+
 it('says that nothing is found only once all has been searched', async () => {
   vi.useFakeTimers();
   onTestFinished(() => void vi.useRealTimers());
