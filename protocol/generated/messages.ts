@@ -984,6 +984,7 @@ export interface DiskRecycleListMsgRsp {
   finish_flag?: boolean;
   latest_dtime?: number;
   change_mark?: string;
+  total_count?: number;
 }
 
 export interface DiskTempFileBatchDeleteMsgReq {
@@ -1816,6 +1817,7 @@ export interface NoteRecycleGetMsgRsp {
   total_count?: number;
   note_item_list?: NoteItem[];
   finish_flag?: boolean;
+  change_mark?: string;
 }
 
 export interface NoteRecycleRestoreMsgReq {

@@ -362,7 +362,8 @@ describe('the recycle bin', () => {
     expect((await list()).latest_dtime).toBe(0);
     await remove('z');
     await remove('y');
-    const { latest_dtime } = await list();
+    const { latest_dtime, total_count } = await list();
+    expect(total_count).toBe(2);
     await remove('a');
     await user.command('DiskRecycleClear', { latest_dtime });
     expect((await list()).file_list).toMatchObject([{ filename: 'a' }]);

@@ -78,6 +78,7 @@ function* listEntries(
     file_list: files.slice(0, wantedFiles),
     finish_flag: start + folders.length >= folderCount && files.length <= wantedFiles,
     latest_dtime: recycleBin.latest(space),
+    total_count: recycleBin.countFolders(space, hidden) + recycleBin.countFiles(space, hidden),
   };
 }
 

@@ -1,3 +1,4 @@
+import { createHash } from 'node:crypto';
 import {
   resultCodes,
   resultText,
@@ -74,8 +75,9 @@ export const noteCommands: Commands = {
 
   *NoteRecycleGet(context, { offset, count }) {
     const ids = context.store.notes.listDeleted(context.account.uin);
+    const change_mark = createHash('md5').update(ids.join()).digest('hex');
     const { items, ...page } = yield* pageOf(context, ids, offset, count);
-    return { note_item_list: items, ...page };
+    return { note_item_list: items, ...page, change_mark };
   },
 
   *NoteDelete(context, { note_ids = [] }) {

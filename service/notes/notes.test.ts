@@ -97,6 +97,20 @@ it.each([' ', '全部笔记', '最近删除', '未分组', 'taken', '长'.repeat
   },
 );
 
+it('marks the list of deleted notes anew when one comes, is restored or cleared, and only then', async () => {
+  const [a, b, c] = [await add('a'), await add('b'), await add('c')];
+  const mark = async () => (await user.command('NoteRecycleGet', { count: 1 })).change_mark;
+  const empty = await mark();
+  await user.command('NoteDelete', { note_ids: [a, b] });
+  const both = await mark();
+  await user.command('NoteInfoRefresh', { note_id: c });
+  expect(await mark()).toBe(both);
+  await user.command('NoteRecycleRestore', { note_ids: [a] });
+  const one = await mark();
+  await user.command('NoteRecycleClear', { note_ids: [b] });
+  expect([new Set([empty, both, one]).size, await mark()]).toEqual([3, empty]);
+});
+
 it("recycles a deleted group's notes, restores them without a group, and ends them in time", async () => {
   const group_id = await addGroup('trip');
   const kept = await add('kept', { group_id });

@@ -126,8 +126,16 @@ export class RecycleBin {
   }
 
   countFolders(space: number, hidden: number[] = []): number {
+    return this.count(folderEntries, space, hidden);
+  }
+
+  countFiles(space: number, hidden: number[] = []): number {
+    return this.count(fileEntries, space, hidden);
+  }
+
+  private count(entries: string, space: number, hidden: number[]): number {
     return this.database
-      .prepare<[number, string]>(`SELECT count(*) FROM ${folderEntries} WHERE ${isListed}`)
+      .prepare<[number, string]>(`SELECT count(*) FROM ${entries} WHERE ${isListed}`)
       .pluck()
       .get(space, JSON.stringify(hidden)) as number;
   }
