@@ -12,6 +12,7 @@ import {
   type NoteGroup,
   type NoteState,
 } from './noteState';
+import { DeletedNotes } from './deletedNotes';
 import { headOf, newNoteId, OwnNote } from './ownNote';
 import { isAheadOfService, openNote, showNote, takeHead } from './opening';
 import { sorted } from './saving';
@@ -52,12 +53,10 @@ export async function loadNotes(state: NoteState, isUnasked = false): Promise<vo
   const keepsOpen = isUnasked || state.isFromOtherMod;
   const { opening } = state.turns;
   const place = state.noteList.indexOf(state.curEditNoteNode!);
-  const notes = await fetchPage(state, 0, keepsOpen ? state.noteList.length : 0, isUnasked);
-  if (!notes) return;
   const isRecycled = state.curGroupId === DELETED_NOTES.group_id;
+  const hasCome = await (isRecycled ? listDeleted : listGroup)(state, isUnasked);
+  if (!hasCome) return;
   const open = state.curEditNoteNode;
-  const listed = notes.filter((note) => note === open || !note.isBlank);
-  state.noteList = isRecycled ? listed : sorted([...new Set([...ownNotes(state), ...listed])]);
   if (state.opening && state.noteList.includes(state.opening)) return;
   const isListed = open !== null && state.noteList.includes(open);
   if (state.turns.opening !== opening && (isListed || !open)) return;
@@ -66,13 +65,6 @@ export async function loadNotes(state: NoteState, isUnasked = false): Promise<vo
     ? state.noteList[Math.min(place, state.noteList.length - 1)]
     : undefined;
   await openNote(state, stays ? open : (neighbour ?? state.noteList[0]));
-}
-
-/** Only the recycle bin comes in pages. */
-export async function loadMoreNotes(state: NoteState): Promise<void> {
-  if (state.isLoading || state.loadDone) return;
-  const notes = await fetchPage(state, state.noteList.length);
-  if (notes) state.noteList = [...new Set([...state.noteList, ...notes])];
 }
 
 export function createNote(state: NoteState, isMarkdown: boolean): void {
@@ -124,42 +116,39 @@ export async function topNote(state: NoteState, found: NoteNode): Promise<void> 
   state.noteList = sorted(state.noteList);
 }
 
-/** Nothing when it failed or a later load has taken its place. */
-async function fetchPage(
-  state: NoteState,
-  start: number,
-  atLeast = 0,
-  isUnasked = false,
-): Promise<OwnNote[] | undefined> {
+/** Answers whether it has come: it may fail, or a later list take its place. */
+async function listDeleted(state: NoteState, isUnasked: boolean): Promise<boolean> {
+  takeTurn(state, 'list');
+  state.isLoading = false;
+  state.loadFailure = null;
+  const holder = new DeletedNotes(state);
+  await state.deleted.load(holder, !isUnasked);
+  return state.deleted.lists(holder) && !state.deleted.hasFailed;
+}
+
+/** The same for any other group, which comes whole. */
+async function listGroup(state: NoteState, isUnasked: boolean): Promise<boolean> {
   const isLatest = takeTurn(state, 'list');
-  const { listChanges } = state;
+  const { listChanges, curGroupId: groupId } = state;
+  state.deleted.stop();
   state.isLoading = true;
   state.loadFailure = null;
   try {
-    const { items, isLast } = await askService(state.curGroupId, start, atLeast);
-    if (!isLatest()) return undefined;
-    if (listChanges !== state.listChanges) {
-      return await fetchPage(state, start && state.noteList.length, atLeast, isUnasked);
-    }
-    state.isLoading = false;
-    state.loadDone = isLast;
-    return [...new Set(items.map((item) => adopt(state, item)))];
+    const { items } = await noteService.fetchNoteList({ ...FIRST_PAGE, groupId });
+    if (!isLatest()) return false;
+    if (listChanges !== state.listChanges) return await listGroup(state, isUnasked);
+    const open = state.curEditNoteNode;
+    const notes = items.map((item) => adopt(state, item));
+    const listed = notes.filter((note) => note === open || !note.isBlank);
+    state.noteList = sorted([...new Set([...ownNotes(state), ...listed])]);
+    state.loadDone = true;
   } catch (failure) {
-    if (!isLatest()) return undefined;
-    state.isLoading = false;
+    if (!isLatest()) return false;
     state.loadFailure = failure;
     if (!isUnasked) showFailure(failure);
-    return undefined;
   }
-}
-
-async function askService(groupId: number, start: number, atLeast: number) {
-  const page = { ...FIRST_PAGE, start, groupId, count: Math.max(FIRST_PAGE.count, atLeast) };
-  if (groupId !== DELETED_NOTES.group_id) {
-    return { items: (await noteService.fetchNoteList(page)).items, isLast: true };
-  }
-  const { note_item_list = [], finish_flag } = await noteService.fetchRecycleNoteList(page);
-  return { items: note_item_list, isLast: Boolean(finish_flag) };
+  state.isLoading = false;
+  return state.loadFailure === null;
 }
 
 function adopt(state: NoteState, item: NoteItem): OwnNote {

@@ -133,7 +133,9 @@ export class ModelService {
         const all = this.items((note) => note.isDeleted);
         const end = data.offset + data.count;
         const note_item_list = all.slice(data.offset, end);
-        return { note_item_list, total_count: all.length, finish_flag: end >= all.length };
+        const change_mark = all.map(({ note_basic_info: head }) => head!.note_id).join();
+        const finish_flag = end >= all.length;
+        return { note_item_list, total_count: all.length, finish_flag, change_mark };
       }
       case 'NoteRecycleRestore': {
         const note = this.notes.get(data.note_ids[0]!);

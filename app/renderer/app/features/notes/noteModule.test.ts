@@ -766,6 +766,26 @@ it.each([
   expect([await saved, service.notes.get('1')!.text !== 'a']).toEqual([isSaved, isSaved]);
 });
 
+it('lists every deleted note, whatever another machine deletes, restores and clears between two pages', async () => {
+  await start(Array.from({ length: 100 }, (_, number) => `n${number}`));
+  const notes = [...service.notes.values()];
+  for (const note of notes.slice(10)) note.isDeleted = true;
+  void store.dispatch('zvnote/switchGroup', -1);
+  await settle();
+  expect(listed()).toHaveLength(20);
+  for (let step = 0; step < 12 && !state().loadDone; step += 1) {
+    if (step < 4) {
+      notes[99 - step]!.isDeleted = false;
+      service.notes.delete(String(90 - 10 * step));
+      notes[step]!.isDeleted = true;
+    }
+    void store.dispatch('zvnote/loadMoreNotes');
+    await settle();
+  }
+  const deleted = [...service.notes.values()].filter((note) => note.isDeleted);
+  expect(listed()).toEqual(deleted.map(({ text }) => text).reverse());
+});
+
 it('pages the recycle bin without touching the counts, and opens a note from elsewhere on top', async () => {
   await start(Array.from({ length: 30 }, (_, number) => `n${number}`));
   for (const note of [...service.notes.values()].slice(5)) note.isDeleted = true;

@@ -6,14 +6,7 @@ import { showWhile, zvContextmenu, zvToast } from '@shared/ui';
 import { outlastOutage } from '@transfer/tasks';
 import { currentGroup, loadNoteGroup, shelves } from './counts';
 import * as filing from './filing';
-import {
-  createNote,
-  loadMoreNotes,
-  renewNotes,
-  showRefusal,
-  switchGroup,
-  topNote,
-} from './listing';
+import { createNote, renewNotes, showRefusal, switchGroup, topNote } from './listing';
 import { DELETED_NOTES, noteState, showFailure, type NoteGroup, type NoteState } from './noteState';
 import type { OwnNote } from './ownNote';
 import { openNote, removeLocalNote } from './opening';
@@ -38,6 +31,8 @@ export const noteModule = defineModule({
     curGroupName: (state) => currentGroup(state).group_name,
     curGroupNoteNum: (state) => currentGroup(state).note_count,
     isRecycleGroup: (state) => state.curGroupId === DELETED_NOTES.group_id,
+    isListing: ({ isLoading, deleted }) => isLoading || deleted.loading,
+    listFailure: ({ loadFailure, deleted }): unknown => loadFailure ?? deleted.failure,
     isEditorEmpty: ({ curEditNoteNode: note }) => !note || note.isBlank,
     /** Of the open note. */
     saveStatus({ curEditNoteNode: note }): '' | 'save' | 'saving' | 'saved' {
@@ -93,7 +88,8 @@ export const noteModule = defineModule({
       await isAnswered.then(() => renewNotes(state, true), showFailure);
     },
     switchGroup: ({ state }, groupId: number) => switchGroup(state, groupId),
-    loadMoreNotes: ({ state }) => loadMoreNotes(state),
+    /** Any other group is whole. */
+    loadMoreNotes: ({ state }) => state.deleted.loadMore(),
     openNote: ({ state }, note: OwnNote) => openNote(state, note),
     topNoteFromOtherTab: ({ state }, note: NoteNode) => topNote(state, note),
 

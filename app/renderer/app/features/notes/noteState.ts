@@ -2,6 +2,7 @@ import { markRaw } from 'vue';
 import { NoteType, type NoteNode } from '@shared/model/noteNode';
 import { namespace } from '@shared/requests/noteService';
 import { tellFailure } from '@shared/ui';
+import { deletedListing } from './deletedNotes';
 import type { OwnNote } from './ownNote';
 
 export const ALL_NOTES = { group_id: 0, group_name: '全部笔记' };
@@ -33,7 +34,9 @@ export function noteState() {
     opening: null as OwnNote | null,
     isLoading: false,
     loadDone: false,
-    /** Why the list's latest page did not come. */
+    /** Lists the deleted notes, which come in pages. */
+    deleted: deletedListing(),
+    /** Why the list did not come. */
     loadFailure: null as unknown,
     totalNotesLoadDone: false,
     groupListLoadDone: false,
