@@ -135,6 +135,18 @@ it.each([
   expect(told).toEqual([question]);
 });
 
+it('says how many it deletes, and takes no more of what is selected while it asks', async () => {
+  const ask = vi.spyOn(zvConfirm, 'alert').mockReturnValue();
+  const selected = [file('a'), file('b')];
+  const removed = operator.remove(selected, placeIn('safebox'));
+  selected.push(file('c'));
+  expect(ask.mock.lastCall?.[0].item).toBe('共2项');
+  ask.mock.lastCall?.[0].ok?.();
+  await removed;
+  const sent = JSON.stringify(commands);
+  expect(['a', 'b', 'c'].filter((id) => sent.includes(`"${id}"`))).toEqual(['a', 'b']);
+});
+
 it('deletes the hits of a search in the safebox there, and notes as notes', async () => {
   await operator.remove([note(), file('a')], {
     ...placeIn('search'),

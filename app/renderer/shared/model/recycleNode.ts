@@ -9,6 +9,7 @@ export class RecycleNode extends FileNode {
   _expired_time: number;
   _team_info: ZyvoTeamDirInfo | undefined;
   private _latest_removal: number | undefined;
+  private _unlisted: number | undefined;
 
   constructor(item: RecycleDirItem & RecycleFileItem) {
     super({ ...item, ext_info: { thumb_url: item.abstract_url, https_url: item.https_url } });
@@ -31,6 +32,13 @@ export class RecycleNode extends FileNode {
   }
   getLatestRemoval(): number | undefined {
     return this._latest_removal;
+  }
+  /** Of a bin: how many follow those that it holds, if that is known. */
+  setUnlisted(count: number | undefined): void {
+    this._unlisted = count;
+  }
+  getTotal(): number | undefined {
+    return this._unlisted === undefined ? undefined : this.getKidCount() + this._unlisted;
   }
   /** Of a bin that keeps items for so many days; a day that has begun is spent. */
   getDaysLeft(validPeriod: number, now = Date.now()): number {

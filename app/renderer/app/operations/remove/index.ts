@@ -8,7 +8,7 @@ import { closeWithSpace } from '../closeWithSpace';
 import { callerSpace, listOf, type Nodes, type OperatorOptions } from '../operatorOptions';
 import { runBatch, type BatchTexts } from '../runBatch';
 import { whereverTheyLie } from '../whereverTheyLie';
-import { removalQuestion } from './removalQuestion';
+import { removalQuestion, subjectOf } from './removalQuestion';
 import { removeUnchanged } from './removeUnchanged';
 
 const texts = {
@@ -35,7 +35,7 @@ export function remove(items: Nodes, options: OperatorOptions): Promise<FileNode
     }
     if (options.silent) return ok();
     const { type, ...question } = removalQuestion(nodes, options);
-    const item = nodes.length === 1 ? nodes[0]!.getName() : undefined;
+    const item = subjectOf(nodes);
     zvConfirm[type]({ ...question, item, ok, shown: (dialog) => closeWithSpace(space, dialog) });
   });
   // The user has been told of a failure, and most callers don't wait.

@@ -2,6 +2,13 @@ import { store } from '@core/store';
 import type { FileNode } from '@shared/model/fileNode';
 import type { OperatorOptions } from '../operatorOptions';
 
+/** What a question is about: the name of a single item, or how many there are. */
+export function subjectOf(nodes: FileNode[]): string {
+  return nodes.length === 1 ? nodes[0]!.getName() : countText(nodes.length);
+}
+
+export const countText = (count: number): string => `共${count}项`;
+
 interface Question {
   type: 'info' | 'alert';
   title: string;

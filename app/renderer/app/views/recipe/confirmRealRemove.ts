@@ -1,5 +1,6 @@
 import type { FileNode } from '@shared/model/fileNode';
 import { zvConfirm } from '@shared/ui';
+import { subjectOf } from '@operations/remove/removalQuestion';
 import { tellOfRestore } from '@operations/runBatch';
 
 /** Asks before items are deleted for ever. The question stays until `realRemove` says they are gone. */
@@ -7,7 +8,7 @@ export function confirmRealRemove(nodes: FileNode[], realRemove: () => Promise<b
   zvConfirm.alert({
     title: '永久删除',
     msg: `确定要永久删除${nodes.length === 1 ? '这个' : '这些'}文件(夹)吗？`,
-    item: nodes.length === 1 ? nodes[0]!.getName() : undefined,
+    item: subjectOf(nodes),
     desc: '文件将被彻底删除，无法恢复',
     isSevere: true,
     ok: () => !tellOfRestore() && realRemove(),

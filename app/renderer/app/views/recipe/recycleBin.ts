@@ -28,6 +28,8 @@ export function binListing<Root extends RecycleNode>(
       if (start === 0) root.setLatestRemoval(page.latest_dtime);
       const items = [...(page.dir_list ?? []), ...(page.file_list ?? [])];
       const finished = Boolean(page.finish_flag) || items.length === 0;
+      const total = finished ? start + items.length : page.total_count;
+      root.setUnlisted(total && total - start - items.length);
       return {
         nodes: items.map((item) => new RecycleNode(item)),
         // A short page that is not the last leaves out what the service still counts.

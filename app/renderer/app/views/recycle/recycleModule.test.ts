@@ -105,6 +105,7 @@ it('clears the bin only up to what it has listed', async () => {
       Promise.resolve({
         file_list: Array.from({ length: 100 }, (_, id) => ({ file_id: `${start + id}` })),
         latest_dtime: 1000 + start,
+        total_count: 730,
       }),
     'relq.invoke': (request: unknown) => {
       sent.push(request);
@@ -117,6 +118,7 @@ it('clears the bin only up to what it has listed', async () => {
   void store.dispatch('recycle/clearAll');
   await flushPromises();
   expect(sent[0]).toMatchObject({ name: 'DiskRecycleClear', data: { latest_dtime: 1000 } });
+  expect(vi.mocked(zvConfirm.alert).mock.lastCall?.[0].item).toBe('共730项');
 });
 
 it.each([

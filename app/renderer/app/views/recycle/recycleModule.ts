@@ -8,6 +8,7 @@ import { tellFailure, zvConfirm, zvToast, type Position } from '@shared/ui';
 import { defineModule } from '@core/defineModule';
 import { catchUp } from '@core/listing';
 import { store } from '@core/store';
+import { countText } from '@operations/remove/removalQuestion';
 import { tellOfRestore } from '@operations/runBatch';
 import { activatedAs, binListing, deleteForEver, showAreaMenu } from '../recipe';
 import { restoreNodes } from './restoreNodes';
@@ -70,9 +71,11 @@ export const recycleModule = defineModule({
     },
 
     /** What was deleted since the bin was listed stays in it. */
-    clearAll({ state: { rootNode } }): void {
+    async clearAll({ state: { rootNode, listing } }): Promise<void> {
       logger.log('clearAll start');
+      await listing.settled();
       const latestRemoval = rootNode.getLatestRemoval();
+      const count = rootNode.getTotal();
       const cleared = () => {
         zvToast.ok('已清空回收站');
         followFreedSpace();
@@ -81,6 +84,7 @@ export const recycleModule = defineModule({
       zvConfirm.alert({
         title: '清空回收站',
         msg: '确定清空回收站吗',
+        item: count === undefined ? undefined : countText(count),
         desc: '清空后将无法找回删除的文件',
         isSevere: true,
         ok: () =>

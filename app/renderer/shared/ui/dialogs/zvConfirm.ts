@@ -8,7 +8,7 @@ export type ConfirmType = 'ok' | 'info' | 'alert';
 export interface ConfirmProperties {
   title?: string;
   msg?: string;
-  /** The name of the one item that it is about. */
+  /** The name of the one item that it is about, or how many there are. */
   item?: string;
   /** A second, smaller line. */
   desc?: string;
