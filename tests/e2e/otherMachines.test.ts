@@ -2,6 +2,7 @@ import type { Page } from 'playwright-core';
 import { expect, it } from 'vitest';
 import { Faults } from '@service/faults';
 import { ActivityAction } from '@service/store/activity';
+import { addGroup } from '@service/groups/testing';
 import { TeamLevel } from '@service/store/teams';
 import { addTeam } from '@service/teams/testing';
 import { button, cloudTree, goTo, itemNamed, namesOnScreen, openDrive, switchTo } from './harness';
@@ -124,6 +125,33 @@ it('shows what another member does in the open folder and in its recent records,
     await itemNamed(page, name).waitFor();
     await records.getByText(name).waitFor();
   }
+});
+
+it('selects all of a shared folder, also what others add before and after that, and deletes as many as it says', async () => {
+  let key = '';
+  const { page, service } = await openDrive({
+    async fill({ service, user }) {
+      ({ key } = await addGroup(service, 'trip', user));
+      service.store.transaction(() => {
+        for (let number = 100; number < 400; number += 1) service.addFile(key, `f${number}.txt`);
+      });
+    },
+  });
+  await goTo(page, '共享组');
+  await button(page, 'trip').click();
+  await page.getByRole('option').first().click(beside);
+  for (const name of ['a.txt', 'z.txt']) service.addFile(key, name);
+  await page.keyboard.press('Control+a');
+  await page.getByText('已选择 302 项', { exact: true }).waitFor();
+
+  for (let number = 0; number < 40; number += 1) service.addFile(key, `late ${number}.txt`);
+  await page.keyboard.press('Control+a');
+  await page.getByText('已选择 342 项，可能还有新项目陆续加入').waitFor();
+  await page.keyboard.press('Delete');
+  await page.getByRole('dialog').getByText('共342项').waitFor();
+  service.addFile(key, 'last.txt');
+  await button(page, '确定').click();
+  await expect.poll(() => Object.keys(cloudTree(service, key))).toEqual(['last.txt']);
 });
 
 it('deletes of an upload that goes on elsewhere only what its row has counted', async () => {

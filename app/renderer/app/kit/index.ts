@@ -30,7 +30,7 @@ export type { ListColumn, ListHeader, SortChoice } from './list/listHeader';
 export { default as ZvItemBox } from './list/ZvItemBox.vue';
 export { default as ZvList } from './list/ZvList.vue';
 export { kitPlugin } from './plugin';
-export { awaitsAll } from './selection/nodeSelection';
+export { awaitsAll, CATCH_UP } from './selection/nodeSelection';
 export type { GroupNode } from './pops/groupNode';
 export { cleanMarkup, noteHtml } from './pops/noteHtml';
 export { default as ZvPop } from './pops/ZvPop.vue';

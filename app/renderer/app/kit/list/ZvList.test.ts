@@ -3,8 +3,9 @@ import { DOMWrapper, flushPromises, enableAutoUnmount, mount } from '@vue/test-u
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import { h, KeepAlive, nextTick, reactive, ref, shallowRef } from 'vue';
 import { FileNode } from '@shared/model/fileNode';
+import { zvToast } from '@shared/ui';
 import { kitPlugin } from '../plugin';
-import { awaitsAll } from '../selection/nodeSelection';
+import { awaitsAll, CATCH_UP } from '../selection/nodeSelection';
 import { cells } from './cells';
 import { selectForKey } from './listBox';
 import ZvList from './ZvList.vue';
@@ -13,10 +14,10 @@ const listHeader = { items: [{ text: '修改时间', name: 'time', cell: cells.t
 let folder: FileNode;
 let list: ReturnType<typeof mountList>;
 
-function mountList(hasLoadDone = true, loadAll = async () => true) {
+function mountList(hasLoadDone = true, loadAll = async () => true, catchUp = async () => false) {
   return mount(ZvList, {
     props: { nodeList: folder.getKidNodes(), listHeader, selectable: true, hasLoadDone, loadAll },
-    global: { plugins: [kitPlugin] },
+    global: { plugins: [kitPlugin], provide: { [CATCH_UP as symbol]: catchUp } },
     attachTo: document.body,
   });
 }
@@ -189,6 +190,40 @@ it('lists the rest before it selects all, with nothing to act on meanwhile, and 
     await flushPromises();
     expect(selected()).toEqual(chosen);
   }
+});
+
+it('takes no part for all, whatever this computer remembers, and says so when the rest does not come', async () => {
+  const told = vi.spyOn(zvToast, 'warn').mockReturnValue();
+  let end = (_isWhole: boolean) => {};
+  list.unmount();
+  list = mountList(true, () => new Promise<boolean>((resolve) => (end = resolve)));
+  await rows()[1]!.trigger('click');
+  await press('a', { ctrlKey: true });
+  await flushPromises();
+  expect(selected()).toEqual([]);
+  end(false);
+  await flushPromises();
+  expect([selected(), told.mock.calls]).toEqual([[1], [['未能列出全部项目，请重新全选']]]);
+});
+
+it('takes what others have added since the list came, says how many that are, and leaves what comes later', async () => {
+  const told = vi.spyOn(zvToast, 'info').mockReturnValue();
+  const add = async (name: string) => {
+    folder.addNode(new FileNode({ file_id: name, filename: name }));
+    await list.setProps({ nodeList: folder.getKidNodes() });
+    return true;
+  };
+  const catchUp = vi.fn(() => add('180'));
+  list.unmount();
+  list = mountList(true, async () => true, catchUp);
+  await press('a', { ctrlKey: true });
+  expect(selected()).toHaveLength(180);
+  await flushPromises();
+  expect(selected()).toHaveLength(181);
+  expect(told.mock.calls).toEqual([['已选择 181 项，可能还有新项目陆续加入']]);
+  await add('181');
+  await flushPromises();
+  expect(selected()).toHaveLength(181);
 });
 
 it('walks, extends, opens, renames and goes up by keyboard alone', async () => {

@@ -32,7 +32,7 @@ export function useWayToEnd(
     const over = new AbortController();
     way = { goOn, over };
     // All at once comes in far longer pages than one after the other.
-    if (!event.repeat) void loadAll();
+    if (!event.repeat) void loadAll().then((isWhole) => isWhole || way?.over !== over || stop());
     const others = ['keydown', 'pointerdown', 'wheel'];
     for (const end of event.repeat ? [...others, 'keyup'] : others) {
       window.addEventListener(end, stop, { capture: true, signal: over.signal });

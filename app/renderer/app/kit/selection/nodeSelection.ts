@@ -1,14 +1,18 @@
 import {
   computed,
+  inject,
   nextTick,
+  onScopeDispose,
   shallowRef,
   toRaw,
   watch,
   type ComputedRef,
+  type InjectionKey,
   type ShallowRef,
 } from 'vue';
 import { FileNode } from '@shared/model/fileNode';
 import type { ListItem } from '@shared/model/listItem';
+import { zvToast } from '@shared/ui/dialogs';
 import { showWhile } from '@shared/ui/progress';
 
 /** The selection rules that rows and tiles share. The flags live on the nodes themselves. */
@@ -36,7 +40,10 @@ export interface NodeSelection<Item extends ListItem> {
   selectForMenu(node: Item): void;
   /** Selects the nodes whose place in the list passes, and no others. */
   selectWhere(passes: (place: number) => boolean): void;
-  /** All of the list: what isn't held yet is listed first. Any other choice meanwhile counts instead. */
+  /**
+   * All of the list: what isn't held yet is listed first, and what others have added since it was listed follows.
+   * Any other choice meanwhile counts instead.
+   */
   selectAll(): void;
   readonly isAll: ComputedRef<boolean>;
   /** Clears the selection when it holds everything. */
@@ -52,6 +59,9 @@ export interface SelectionOptions {
   keepsOthers?: () => boolean;
 }
 
+/** Lists anew what others have changed since it was listed, and answers whether they had. */
+export const CATCH_UP: InjectionKey<() => Promise<unknown>> = Symbol('catchUp');
+
 /** The lists of which everything will be selected once their rest has come. */
 const awaited = new Set<() => readonly ListItem[]>();
 
@@ -64,6 +74,7 @@ export function createNodeSelection<Item extends ListItem>(
   nodes: () => Item[],
   options: SelectionOptions,
 ): NodeSelection<Item> {
+  const catchUp = inject(CATCH_UP, async () => false);
   let anchor: Item | undefined;
   let lastChoice = 0;
   const current = shallowRef<Item>();
@@ -91,10 +102,15 @@ export function createNodeSelection<Item extends ListItem>(
     lastChoice += 1;
     awaited.delete(nodes);
   }
+  onScopeDispose(choose);
+
+  function mark(passes: (place: number) => boolean): void {
+    nodes().forEach((node, place) => node.setSelected(passes(place)));
+  }
 
   function selectWhere(passes: (place: number) => boolean): void {
     choose();
-    nodes().forEach((node, place) => node.setSelected(passes(place)));
+    mark(passes);
   }
 
   function selectOnly(node: Item): void {
@@ -103,17 +119,32 @@ export function createNodeSelection<Item extends ListItem>(
   }
 
   async function selectAll(): Promise<void> {
-    if (options.hasLoadDone()) return selectWhere(() => true);
     const before = new Set(selected.value);
+    const folder = folderOf(nodes());
     // Until all are there none is selected: a "delete" would take a part for all.
     selectWhere(() => false);
-    const choice = lastChoice;
     awaited.add(nodes);
-    // The list gets what has come with the next rendering.
-    const listing = options.loadAll().finally(nextTick);
-    const isWhole = await showWhile(listing, '正在列出全部项目');
-    if (choice !== lastChoice) return;
-    selectWhere((place) => isWhole || before.has(nodes()[place]!));
+    const choice = lastChoice;
+    const isWanted = () => choice === lastChoice && (!folder || folderOf(nodes()) === folder);
+    const listAll = () => showWhile(options.loadAll(), '正在列出全部项目');
+    const isWhole = await listAll();
+    const take = () => mark((place) => isWhole || before.has(nodes()[place]!));
+    const drawn = nodes();
+    if (isWanted()) take();
+    // What has come now is in the list with the next rendering.
+    await nextTick();
+    if (choice === lastChoice) awaited.delete(nodes);
+    if (!isWanted()) return;
+    if (nodes() !== drawn) take();
+    if (!isWhole) return zvToast.warn('未能列出全部项目，请重新全选');
+
+    const { length } = nodes();
+    const hasNews = (await catchUp()) && (await listAll().finally(nextTick));
+    // They may have been deleted by now.
+    if (!hasNews || !isWanted() || selected.value.length === 0) return;
+    mark(() => true);
+    const count = nodes().length;
+    if (count > length) zvToast.info(`已选择 ${count} 项，可能还有新项目陆续加入`);
   }
 
   /** One that was listed anew may be another object. */

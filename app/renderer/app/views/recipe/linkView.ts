@@ -52,8 +52,9 @@ export function linkView<Links extends LinkCollection>(
         if (links) await listing.load(links);
       },
       /** Links are also made elsewhere, and visitors count. */
-      async catchUp({ state: { listing, links } }: Context): Promise<void> {
+      async catchUp({ state: { listing, links } }: Context): Promise<boolean> {
         if (links && !listing.loading) await listing.load(links, !listing.lists(links));
+        return Boolean(links);
       },
       loadMoreShares: ({ state }: Context) => state.listing.loadMore(),
       loadAll: ({ state }: Context) => state.listing.loadAll(),

@@ -122,9 +122,11 @@ export const searchModule = defineModule({
     },
 
     /** Some hits may have gone with a folder, or only moved: those that are shown stay until others have come. */
-    async catchUp({ state: { hits, keyword, location }, rootState }): Promise<void> {
+    async catchUp({ state: { hits, keyword, location }, rootState }): Promise<boolean> {
       const top = keyword && topFolderOf(rootState, location);
-      await Promise.all(Object.values(hits).map((list) => catchUp(list.listing, list, top)));
+      const lists = Object.values(hits);
+      const answers = await Promise.all(lists.map((list) => catchUp(list.listing, list, top)));
+      return answers.includes(true);
     },
 
     /** The names come first, then the texts. */
