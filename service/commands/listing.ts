@@ -38,13 +38,14 @@ export function listPage(context: CommandContext, wanted: DirListReqItem): DirLi
   return listPart(context, part);
 }
 
-/** The listings as records, for a command that wraps them in an answer of its own. */
+/** The listings as records, for a command that wraps them in an answer of its own, and may add to each part. */
 export async function readListings(
   context: CommandContext,
   wanted: DirListReqItem[],
+  complete = (_reader: CommandContext, part: DirListing) => part,
 ): Promise<DirListing[]> {
   const listings = await readInTurns(context, (reader) =>
-    listFolders(reader, wanted, (part) => part),
+    listFolders(reader, wanted, (part) => complete(reader, part)),
   );
   return listings.map((parts) => ({
     ...parts.at(-1),

@@ -1,4 +1,10 @@
-import type { DirItem, FileItem, ShareDirOwner } from '@protocol';
+import {
+  resultCodes,
+  type DirItem,
+  type DirListing,
+  type FileItem,
+  type ShareDirOwner,
+} from '@protocol';
 import type { CommandContext, Commands, SlowCommands } from '../commands/command';
 import { copyItems } from '../commands/copyItems';
 import { fileCommands } from '../commands/files';
@@ -6,6 +12,7 @@ import { folderCommands, MERGE_INTO_EXISTING } from '../commands/folders';
 import { withUploader } from '../commands/items';
 import { listPage, readListings } from '../commands/listing';
 import { PART_LENGTH } from '../commands/longAnswer';
+import { Refusal } from '../refusal';
 import { requireFolderIn, requireGroup } from './access';
 import { withCreator } from './records';
 
@@ -21,17 +28,21 @@ export const contentListing: SlowCommands = {
       await store.commits.run(() => store.groups.markSeen(space, account.uin));
     // Nothing comes between the mark and what is read.
     const server_version = store.changes.markOf(space);
-    const isLong = (wanted.count ?? 0) > PART_LENGTH;
-    const page = isLong ? (await readListings(context, [wanted]))[0]! : listPage(context, wanted);
-    const files = (page.file_list ?? []).map((item) => {
-      const file = store.files.byKey(item.file_id!);
-      return file ? withUploader(context, file, item) : item;
-    });
-    const listing = {
-      ...page,
-      dir_list: page.dir_list?.map((item) => withCreator(store, item)),
-      file_list: wanted.get_abstract_url ? files : files.map(withoutThumbnail),
+    const complete = (reader: CommandContext, part: DirListing): DirListing => {
+      const files = (part.file_list ?? []).map((item) =>
+        withUploader(reader, reader.store.files.byKey(item.file_id!)!, item),
+      );
+      return {
+        ...part,
+        dir_list: part.dir_list?.map((item) => withCreator(reader.store, item)),
+        file_list: wanted.get_abstract_url ? files : files.map(withoutThumbnail),
+      };
     };
+    const isLong = (wanted.count ?? 0) > PART_LENGTH;
+    const listing = isLong
+      ? (await readListings(context, [wanted], complete))[0]!
+      : complete(context, listPage(context, wanted));
+    if (listing.retcode) throw new Refusal(resultCodes.folderGone);
     return { disk_dir_batch_list_msg_rsp: { dir_list: [listing] }, server_version };
   },
 };
