@@ -125,6 +125,7 @@ export interface DiskBridge extends BuiltCalls<typeof diskCalls> {
     type: number,
     suffix: string | undefined,
     location: number | string,
+    count?: number,
   ): Promise<FileSearchbyKeyWordMsgRsp>;
 }
 

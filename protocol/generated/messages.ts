@@ -1191,6 +1191,7 @@ export interface FeedDay {
   day_server_version?: string;
   has_more?: boolean;
   feed_items?: FeedItem[];
+  change_mark?: string;
 }
 
 export interface FeedDetail {
@@ -1334,6 +1335,7 @@ export interface FileSearchbyKeyWordMsgReq {
   type?: number;
   suffix?: string;
   location?: number;
+  count?: number;
 }
 
 export interface FileSearchbyKeyWordMsgRsp {
@@ -1365,6 +1367,7 @@ export interface GetRecentFeedDayDetailMsgRsp {
   feed_items?: FeedItem[];
   has_more?: boolean;
   server_version?: string;
+  change_mark?: string;
 }
 
 export interface GetRecentFeedDayListMsgReq {
@@ -2149,6 +2152,7 @@ export interface SafeBoxDirBatchListMsgReq {
 export interface SafeBoxDirBatchListMsgRsp {
   safe_rsp?: DirBatchListRsp;
   safe_token?: string;
+  change_mark?: string;
 }
 
 export interface SafeBoxDirCreateMsgReq {
@@ -3145,6 +3149,7 @@ export interface ZyvoShareListMsgRsp {
   done?: boolean;
   private_num?: number;
   expired_time_link_count?: number;
+  change_mark?: string;
 }
 
 export interface ZyvoShareModifyMsgReq {

@@ -8,12 +8,16 @@ import {
   type ActivityPosition,
   type ActivitySection,
 } from '../store/activity';
-import type { CommandContext, Commands } from './command';
+import type { Steps } from '../store/commits';
+import type { CommandContext, Commands, SlowCommands } from './command';
+import { mapInSteps } from './inSteps';
 import { dirItem, fileItem } from './items';
+import { readInTurns } from './longAnswer';
 
 const DAYS_OF_PAGE = 7;
 const ENTRIES_OF_DAY = 20;
-const MOST_ENTRIES = 200;
+const MOST_ENTRIES = 10_000;
+const ENTRIES_OF_STEP = 50;
 const ITEMS_OF_ENTRY = 10;
 const beforeAll: ActivityPosition = { modified: Number.MAX_SAFE_INTEGER, id: 0 };
 
@@ -32,6 +36,7 @@ export const activityCommands: Commands = {
   GetRecentFeedDayList(context, request) {
     const { activity } = context.store;
     const { uin } = context.account;
+    const change_mark = context.store.changes.markOf(context.drive);
     const days: number[] = [];
     let next = activity.dayBefore(uin, numberIn(request.local_version, Number.MAX_SAFE_INTEGER));
     while (next !== undefined && days.length < DAYS_OF_PAGE) {
@@ -40,26 +45,19 @@ export const activityCommands: Commands = {
     }
     return {
       feed_list: days.map((day) => {
-        const page = pageOfDay(context, day, beforeAll);
+        const entries = activity.list(uin, day, beforeAll, ENTRIES_OF_DAY + 1);
+        const page = pageOf(entries, beforeAll, ENTRIES_OF_DAY);
         return {
           day_feed_id: day,
           day_server_version: page.server_version,
           has_more: page.has_more,
-          feed_items: page.feed_items,
+          feed_items: page.entries.map((entry) => feedItem(context, entry)),
+          change_mark,
         };
       }),
       finish_flag: next === undefined,
       server_version: String(days.at(-1) ?? request.local_version ?? ''),
     };
-  },
-
-  GetRecentFeedDayDetail(context, request) {
-    return pageOfDay(
-      context,
-      numberIn(request.day_feed_id, 0),
-      readPosition(request.local_version),
-      Math.min(request.count || ENTRIES_OF_DAY, MOST_ENTRIES),
-    );
   },
 
   PageGetRecentFeedDetail(context, request) {
@@ -78,21 +76,44 @@ export const activityCommands: Commands = {
   },
 };
 
-function pageOfDay(
-  context: CommandContext,
+export const activityListingCommands: SlowCommands = {
+  async GetRecentFeedDayDetail(context, request) {
+    const day = numberIn(request.day_feed_id, 0);
+    const after = readPosition(request.local_version);
+    const count = Math.min(request.count || ENTRIES_OF_DAY, MOST_ENTRIES);
+    const change_mark = context.store.changes.markOf(context.drive);
+    return readInTurns(context, function* (reader) {
+      const listed = yield* entriesOf(reader, day, after, count + 1);
+      const { entries, ...page } = pageOf(listed, after, count);
+      const feed_items = yield* mapInSteps(entries, (entry) => feedItem(reader, entry));
+      return { ...page, feed_items, change_mark };
+    });
+  },
+};
+
+function* entriesOf(
+  { store, account }: CommandContext,
   day: number,
   after: ActivityPosition,
-  count = ENTRIES_OF_DAY,
-) {
-  const { activity } = context.store;
-  const entries = activity.list(context.account.uin, day, after, count + 1);
-  const page = entries.slice(0, count);
-  const last = page.at(-1) ?? after;
-  return {
-    feed_items: page.map((entry) => feedItem(context, entry)),
-    has_more: entries.length > page.length,
-    server_version: `${last.modified}:${last.id}`,
-  };
+  count: number,
+): Steps<ActivityEntry[]> {
+  const entries: ActivityEntry[] = [];
+  let some: ActivityEntry[];
+  do {
+    const wanted = Math.min(ENTRIES_OF_STEP, count - entries.length);
+    some = store.activity.list(account.uin, day, entries.at(-1) ?? after, wanted);
+    entries.push(...some);
+    yield;
+  } while (some.length === ENTRIES_OF_STEP);
+  return entries;
+}
+
+/** One entry more than wanted tells that others follow. */
+function pageOf(listed: ActivityEntry[], after: ActivityPosition, count: number) {
+  const entries = listed.slice(0, count);
+  const last = entries.at(-1) ?? after;
+  const server_version = `${last.modified}:${last.id}`;
+  return { entries, has_more: listed.length > count, server_version };
 }
 
 function feedItem(context: CommandContext, entry: ActivityEntry): FeedItem {

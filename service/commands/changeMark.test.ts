@@ -59,6 +59,34 @@ it('has another mark after whatever shows in a list of the space, and else the s
   expect(await markOf(user.mainFolder, other)).toBeUndefined();
 });
 
+it('has another mark for a search also when that would find another note or text, and only then', async () => {
+  const { changes, search, pictureWords, notes } = service.store;
+  const { space } = service.store.folders.byKey(user.mainFolder)!;
+  const { sha } = service.addFile(user.mainFolder, 'read.txt');
+  const picture = service.addFile(user.mainFolder, 'read.jpg');
+  const text = { words: 'apple', content: 'apple' };
+  const head = { group_id: 1, type: 1, subtype: 0, title: 'note', summary: '', thumb: '' };
+  const note = notes.add(user.tickets.uin, head, text);
+  const deeds: Record<string, () => unknown> = {
+    'a new note': () => notes.add(user.tickets.uin, head, text),
+    'a changed note': () => notes.change(note, { ...head, title: 'other' }),
+    'a document is read': () => search.saveText(sha, 'apple'),
+    'a picture is read': () => pictureWords.save('text', picture.sha, 'apple'),
+    'a picture is looked at': () => pictureWords.save('tags', picture.sha, 'apple'),
+  };
+  const mark = changes.markOf(space);
+  for (const [name, act] of Object.entries(deeds)) {
+    const before = changes.searchMarkOf(space);
+    act();
+    expect(changes.searchMarkOf(space), name).not.toBe(before);
+  }
+  expect(changes.markOf(space)).toBe(mark);
+  const before = changes.searchMarkOf(space);
+  service.addFile(other.mainFolder, 'read.txt', Buffer.from('pear'));
+  notes.add(other.tickets.uin, head, text);
+  expect(changes.searchMarkOf(space)).toBe(before);
+});
+
 it('tells no change of a list or library while what was cleared is freed', async () => {
   const { store } = service;
   const dir = await user.command('DiskDirCreate', { pdir_key: user.mainFolder, dir_name: 'old' });

@@ -22,7 +22,7 @@ import type { ServiceCore, ServicePart } from '../part';
 import { driveRule } from '../rights/driveRule';
 import { teamOfHead, toldOutsider } from './access';
 import { accountCommands } from './account';
-import { activityCommands } from './activity';
+import { activityCommands, activityListingCommands } from './activity';
 import {
   EncodedAnswer,
   joinCommands,
@@ -55,7 +55,7 @@ export function startDrive(core: ServiceCore): ServicePart[] {
     {
       whenFrozen: 'closed',
       commands: activityCommands,
-      slowCommands: libraryListingCommands,
+      slowCommands: joinCommands([activityListingCommands, libraryListingCommands]),
     },
     {
       commands: joinCommands<Commands>([

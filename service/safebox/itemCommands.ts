@@ -94,8 +94,11 @@ export function itemCommands(
     slowCommands: {
       async SafeBoxDirBatchList(context, request) {
         const { opened, safe_token } = open(context, request.safe_token);
+        const change_mark = context.store.changes.markOf(
+          safeboxes.require(context.caller.uin).space,
+        );
         const dir_list = await readListings(opened, request.safe_req?.dir_list ?? []);
-        return { safe_rsp: { dir_list }, safe_token };
+        return { safe_rsp: { dir_list }, safe_token, change_mark };
       },
     },
   };

@@ -31,6 +31,7 @@ const FOLDER_HIT = 2;
 const FIRST_PAGE_SIZE = 50;
 /** Whoever pages on may want them all. */
 const LATER_PAGE_SIZE = 200;
+const MOST_HITS = 10_000;
 const LONGEST_KEYWORD = 200;
 const TIPS = 5;
 
@@ -64,7 +65,8 @@ export function searchCommands(
       const keyword = request.keyword?.trim().slice(0, LONGEST_KEYWORD) ?? '';
       const [place, ...places] = (request.local_context ?? '').split('/');
       const after = readPlace(place);
-      const count = request.local_context ? LATER_PAGE_SIZE : FIRST_PAGE_SIZE;
+      const usual = request.local_context ? LATER_PAGE_SIZE : FIRST_PAGE_SIZE;
+      const count = Math.min(request.count || usual, MOST_HITS);
       const sight = context.rights.sightOf(context.caller, { space });
       const ending = request.suffix ?? '';
       const query = { space, sight, keyword, ending, after, count };
@@ -72,7 +74,9 @@ export function searchCommands(
 
       switch (keyword && (request.type ?? SearchType.names)) {
         case SearchType.names: {
-          const answer = hitsByName(context, query, sources, places);
+          const answer = inOneState(context, query, (reader) =>
+            hitsByName(reader, query, sources, places),
+          );
           const forget = () => nameSearches.delete(key);
           nameSearches.set(key, answer.then(forget, forget));
           return answer;
@@ -80,39 +84,39 @@ export function searchCommands(
         case SearchType.documentTexts: {
           // Whoever pages on has waited already.
           const isReady = request.local_context || (await isSoonDone(documents.readAll(space)));
-          const change_mark = context.store.changes.markOf(space);
-          const found = await readInTurns(context, function* (reader) {
+          return inOneState(context, query, function* (reader) {
             const texts = yield* reader.store.search.byDocumentText(query);
             const page = texts.slice(0, query.count);
-            const hits = yield* mapInSteps(page, (hit) => resultOf(reader, query, hit));
-            const hasMore = texts.length > page.length;
-            return { hits, hasMore, place: placeOf(page.at(-1) ?? after) };
+            const found = yield* mapInSteps(page, (hit) => resultOf(reader, query, hit));
+            const others = yield* hitsIn(sources, 'byText', reader, query, places);
+            const hits = [...found, ...others.hits];
+            const goesOn = texts.length > page.length || others.hasMore;
+            if (!isReady && hits.length === 0) throw new Refusal(resultCodes.searchNotReady);
+            const next = [placeOf(page.at(-1) ?? after), ...others.places].join('/');
+            // Its hits join those of the names in one list, and theirs tell where that ends.
+            return {
+              search_result_list: hits,
+              finish_flag: false,
+              server_context: goesOn ? next : '',
+              is_reading: !isReady,
+            };
           });
-          const others = await hitsIn(sources, 'byText', context, query, places);
-          const hits = [...found.hits, ...others.hits];
-          const goesOn = found.hasMore || others.hasMore;
-          if (!isReady && hits.length === 0) throw new Refusal(resultCodes.searchNotReady);
-          const server_context = goesOn ? [found.place, ...others.places].join('/') : '';
-          // Its hits join those of the names in one list, and theirs tell where that ends.
-          return {
-            search_result_list: hits,
-            finish_flag: false,
-            server_context,
-            is_reading: !isReady,
-            change_mark,
-          };
         }
         case SearchType.pictureTexts: {
           const lacksProgram = await pictures.waitsForProgram();
           pictures.readTexts();
-          const page = await pageOf(context, query, (search) => search.byPicture('text', query));
+          const page = await inOneState(context, query, (reader) =>
+            pageOf(reader, query, (search) => search.byPicture('text', query)),
+          );
           if (lacksProgram && page.total_number === 0)
             throw new Refusal(resultCodes.noTextRecognition);
           return page;
         }
         case SearchType.pictureTags:
           await isSoonDone(pictures.readTags());
-          return pageOf(context, query, (search) => search.byPicture('tags', query));
+          return inOneState(context, query, (reader) =>
+            pageOf(reader, query, (search) => search.byPicture('tags', query)),
+          );
         default:
           return { search_result_list: [], finish_flag: true };
       }
@@ -127,46 +131,51 @@ export function searchCommands(
   };
 }
 
-async function hitsByName(
+/** The answer, with the mark of what it was read from. */
+async function inOneState(
   context: CommandContext,
+  { space }: Query,
+  read: (reader: CommandContext) => Steps<Answer>,
+): Promise<Answer> {
+  const change_mark = context.store.changes.searchMarkOf(space);
+  return { ...(await readInTurns(context, read)), change_mark };
+}
+
+function* hitsByName(
+  reader: CommandContext,
   query: Query,
   sources: HitSource[],
   places: string[],
-): Promise<Answer> {
-  const change_mark = context.store.changes.markOf(query.space);
-  const page = await pageOf(context, query, (search) => search.byName(query));
-  const others = await hitsIn(sources, 'byName', context, query, places);
+): Steps<Answer> {
+  const page = yield* pageOf(reader, query, (search) => search.byName(query));
+  const others = yield* hitsIn(sources, 'byName', reader, query, places);
   return {
     search_result_list: [...page.search_result_list, ...others.hits],
     finish_flag: page.finish_flag && !others.hasMore,
     total_number: page.total_number + others.hits.length,
     server_context: [page.server_context, ...others.places].join('/'),
-    change_mark,
   };
 }
 
 /** The next hits of each area. */
-async function hitsIn(
+function* hitsIn(
   sources: HitSource[],
   find: keyof HitSource,
-  context: CommandContext,
+  reader: CommandContext,
   { keyword, count }: Query,
   places: string[],
-): Promise<{ hits: SearchResult[]; places: string[]; hasMore: boolean }> {
-  if (sources.length === 0) return { hits: [], places: [], hasMore: false };
-  return readInTurns(context, function* (reader) {
-    const pages: HitPage[] = [];
-    for (const [index, source] of sources.entries()) {
-      pages.push(
-        yield* stepsOf(() => source[find](reader, { keyword, count, place: places[index] })),
-      );
-    }
-    return {
-      hits: pages.flatMap(({ hits }) => hits),
-      places: pages.map(({ place }) => place),
-      hasMore: pages.some(({ hasMore }) => hasMore),
-    };
-  });
+): Steps<{ hits: SearchResult[]; places: string[]; hasMore: boolean }> {
+  const pages: HitPage[] = [];
+  for (const [index, source] of sources.entries()) {
+    pages.push(
+      yield* stepsOf(() => source[find](reader, { keyword, count, place: places[index] })),
+    );
+  }
+  return {
+    hits: pages.flatMap(({ hits }) => hits),
+    places: pages.map(({ place }) => place),
+    hasMore: pages.some(({ hasMore }) => hasMore),
+  };
 }
 
 function placeOfHead(context: CommandContext): SearchPlace {
@@ -179,22 +188,20 @@ function isSoonDone(work: Promise<void>): Promise<true | undefined> {
 }
 
 /** A page goes on behind the last hit of the one before, whatever has come or gone since. */
-function pageOf(
-  context: CommandContext,
+function* pageOf(
+  reader: CommandContext,
   query: Query,
   find: (search: Search) => Steps<SearchHit[]>,
-): Promise<Required<Omit<Answer, 'is_reading' | 'change_mark'>>> {
-  return readInTurns(context, function* (reader) {
-    const hits = yield* find(reader.store.search);
-    const page = hits.slice(0, query.count);
-    const last = page.at(-1);
-    return {
-      search_result_list: yield* mapInSteps(page, (hit) => resultOf(reader, query, hit)),
-      finish_flag: hits.length === page.length,
-      total_number: last?.total ?? 0,
-      server_context: placeOf(last ?? query.after),
-    };
-  });
+): Steps<Required<Omit<Answer, 'is_reading' | 'change_mark'>>> {
+  const hits = yield* find(reader.store.search);
+  const page = hits.slice(0, query.count);
+  const last = page.at(-1);
+  return {
+    search_result_list: yield* mapInSteps(page, (hit) => resultOf(reader, query, hit)),
+    finish_flag: hits.length === page.length,
+    total_number: last?.total ?? 0,
+    server_context: placeOf(last ?? query.after),
+  };
 }
 
 function placeOf(hit: HitPlace | undefined): string {

@@ -62,12 +62,15 @@ export function ownerCommands(passwords: SharePasswords): Commands {
       const maker = managesLinksOf(context, space) ? null : context.account.uin;
       const { all, secret, ended } = shares.count(space.id, maker);
       const page = shares.list(space.id, maker, offset, size || -1);
+      const [newest] = shares.list(space.id, maker, 0, 1);
       return {
         item: yield* mapInSteps(page, (share) => shareItem(context, share, passwords.of(share))),
         total: all,
         done: offset + page.length >= all,
         private_num: secret,
         expired_time_link_count: ended,
+        // While the newest stays the same, links can only go.
+        change_mark: `${newest?.key}.${all}`,
       };
     },
 

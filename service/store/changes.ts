@@ -38,31 +38,52 @@ const followed = [
   { table: 'notes', change: 'UPDATE OF clear_time', space: driveOf('NEW.uin') },
 ];
 
+const readIn = 'SELECT count_found(space) FROM files WHERE sha = NEW.sha';
+const notesOf = `SELECT count_found(${driveOf('NEW.uin')})`;
+
+/** What searches find beside that: notes, and the words that were read in documents and pictures. */
+const found: [change: string, told: string][] = [
+  ['INSERT ON main.notes', notesOf],
+  ['UPDATE ON main.notes', notesOf],
+  ['INSERT ON main.content_texts', readIn],
+  ['UPDATE OF text, tags ON main.picture_words', readIn],
+];
+
 /**
  * Tells clients whether anything in a space has changed since they listed it. Counted in memory: a
  * restart counts as a change.
  */
 export class Changes {
   private readonly start = newKey().slice(0, 8);
-  private readonly counts = new Map<number, number>();
+  private readonly changed = new Map<number, number>();
+  private readonly found = new Map<number, number>();
 
   constructor(private readonly database: Database) {}
 
   /** From now on every change by this connection counts, whatever command it comes from. */
   follow(): void {
-    this.database.function('count_change', (space: number | null) => {
-      if (space !== null) this.counts.set(space, (this.counts.get(space) ?? 0) + 1);
-      return null;
-    });
-    for (const [index, { table, change, space }] of followed.entries()) {
-      this.database.exec(
-        `CREATE TEMP TRIGGER counted_${index} AFTER ${change} ON main.${table}
-         BEGIN SELECT count_change(${space}); END`,
-      );
+    const countBy = (name: string, counts: Map<number, number>) =>
+      this.database.function(name, (space: number | null) => {
+        if (space !== null) counts.set(space, (counts.get(space) ?? 0) + 1);
+        return null;
+      });
+    countBy('count_change', this.changed);
+    countBy('count_found', this.found);
+    const listed = followed.map(({ table, change, space }) => [
+      `${change} ON main.${table}`,
+      `SELECT count_change(${space})`,
+    ]);
+    for (const [index, [change, told]] of [...listed, ...found].entries()) {
+      this.database.exec(`CREATE TEMP TRIGGER counted_${index} AFTER ${change} BEGIN ${told}; END`);
     }
   }
 
   markOf(space: number): string {
-    return `${this.start}.${this.counts.get(space) ?? 0}`;
+    return `${this.start}.${this.changed.get(space) ?? 0}`;
+  }
+
+  /** Another one also when a search would find something else. */
+  searchMarkOf(space: number): string {
+    return `${this.markOf(space)}.${this.found.get(space) ?? 0}`;
   }
 }

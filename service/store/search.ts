@@ -208,9 +208,10 @@ export class Search {
     for (const some of hits) {
       total += some.length;
       first.push(...some.filter((place) => isBehind(place, after)));
-      first = first.sort(inOrder).slice(0, count + 1);
+      if (first.length > 2 * count) first = first.sort(inOrder).slice(0, count + 1);
       yield;
     }
+    first = first.sort(inOrder).slice(0, count + 1);
     return first.map((place) => ({ ...place, total }));
   }
 }

@@ -196,8 +196,9 @@ export class DiskInvoker extends DriveRequests {
     type: number,
     suffix: string | undefined,
     location: number | string,
+    count?: number,
   ): Promise<FileSearchbyKeyWordMsgRsp> {
-    const args = [keyword, localContext, type, suffix, location];
+    const args = [keyword, localContext, type, suffix, location, count];
     const [answer] = await this.sdk_.invoke('fileSearchbyKeyWord', ...args);
     return answer!.toJsObject();
   }

@@ -33,11 +33,11 @@ interface ShownGroup {
   /** Tells the service where the next page begins. */
   version: string;
   isWhole: boolean;
-  /** The service's mark for the latest of them. */
-  state: string;
+  /** The service's mark for all of them; none where they were answered in different states. */
+  state: string | undefined;
 }
 
-const nothingShown: ShownGroup = { key: '', files: [], version: '', isWhole: false, state: '' };
+const nothingShown = { key: '', files: [], version: '', isWhole: false, state: undefined };
 
 type NativeSafeBox = SafeBoxRecord<NativeRecord, NativeRecord>;
 
@@ -256,11 +256,11 @@ export class DriveListings extends Invoker {
     const select = answerSelection({ greedy });
     this.sdk_.invokeCallback('fetchSafeBoxList', dirKey, safeToken, (error, answer) => {
       if (!answer) return result.error(error!);
-      const [dirs, files, finished, source, token] = answer;
+      const [dirs, files, finished, source, token, state] = answer;
       if (!select({ finished, source, isEmpty: dirs.length + files.length === 0 })) return;
       const { dir_key, ...listing } = listingRecord(dirKey, dirs, files, true);
       result.setValue({
-        safe_rsp: { dir_list: [{ retcode: 0, ...listing, pdir_key: dir_key }] },
+        safe_rsp: { dir_list: [{ retcode: 0, ...listing, pdir_key: dir_key, state }] },
         safe_token: token,
       });
     });
@@ -312,32 +312,31 @@ export class DriveListings extends Invoker {
   ): SdkReadbale<JsonEnvelope<LibraryRecord>> {
     const result = new SdkReadbale<JsonEnvelope<LibraryRecord>>();
     this.groupUntil_(groupId, params)
-      .then((files) => {
+      .then(({ files, state }) => {
         const page = files.slice(params.start, params.start + params.count);
-        result.setValue(libraryPage(page, files.length, params, false, this.shownGroup_!.state));
+        result.setValue(libraryPage(page, files.length, params, false, state));
       })
       .catch((error: SdkError) => result.error(error));
     return result;
   }
 
   /** The group's files up to the end of the page. Only what no page before has brought is asked for. */
-  private async groupUntil_(groupId: number, params: LoadParams): Promise<NativeRecord[]> {
+  private async groupUntil_(groupId: number, params: LoadParams): Promise<ShownGroup> {
     const key = [groupId, params.sortField, params.sortReverse].join();
     const isShown = params.start > 0 && this.shownGroup_?.key === key;
-    const { files, version, isWhole } = isShown ? this.shownGroup_! : nothingShown;
+    const shown = isShown ? this.shownGroup_! : nothingShown;
+    const { files, version, isWhole, state } = shown;
     const count = params.start + params.count - files.length;
-    if (isWhole || count <= 0) return files;
+    if (isWhole || count <= 0) return shown;
     const request = { ...params, count };
     const answer = await this.sdk_.invoke('fetchGroupPage', groupId, request, version);
-    const known = [...files, ...answer[0]];
-    this.shownGroup_ = {
+    return (this.shownGroup_ = {
       key,
-      files: known,
+      files: [...files, ...answer[0]],
       version: answer[1],
       isWhole: answer[2],
-      state: answer[3],
-    };
-    return known;
+      state: files.length === 0 || state === answer[3] ? answer[3] : undefined,
+    });
   }
 
   private listDir_(

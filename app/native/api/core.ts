@@ -69,6 +69,7 @@ export interface CoreResults {
     finished: boolean,
     source: number,
     safeToken: string,
+    state: string | undefined,
   ];
   fetchRecentShareList: [shares: NativeRecord[], more: boolean, finished: boolean, source: number];
   fetchDir: [dir: NativeRecord | undefined];

@@ -125,13 +125,21 @@ export function driveOperations({ caller, lists }: CoreContext): Operations {
     }),
 
     fileSearchbyKeyWord: once(
-      async (keyword: string, context: string, type: number, suffix: string, location: unknown) => {
+      async (
+        keyword: string,
+        context: string,
+        type: number,
+        suffix: string,
+        location: unknown,
+        count?: number,
+      ) => {
         const answer = await caller.call('FileSearchbyKeyWord', {
           keyword,
           local_context: context,
           type,
           suffix,
           location: Number(location) || 0,
+          count,
         });
         return [new messages.FileSearchbyKeyWordMsgRsp(answer)];
       },

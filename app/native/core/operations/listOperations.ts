@@ -19,7 +19,8 @@ export function listOperations({ caller, lists }: CoreContext): Operations {
       safe_req: { dir_list: [{ dir_key: dirKey, get_type: 0 }] },
       safe_token: safeToken,
     });
-    return { listing: succeeded(answer.safe_rsp?.dir_list?.[0]), token: answer.safe_token };
+    const { safe_rsp, safe_token: token, change_mark: state } = answer;
+    return { listing: succeeded(safe_rsp?.dir_list?.[0]), token, state };
   };
 
   return {
@@ -87,9 +88,9 @@ export function listOperations({ caller, lists }: CoreContext): Operations {
 
     /** Nothing of the safebox is kept on this machine. */
     fetchSafeBoxList: several(async (answer, dirKey: string, safeToken: string) => {
-      const { listing, token } = await listSafeBox(dirKey, safeToken);
+      const { listing, token, state } = await listSafeBox(dirKey, safeToken);
       const [dirs, files] = [wrap(DirItem, listing.dir_list), wrap(FileItem, listing.file_list)];
-      answer(dirs, files, true, SERVER, token);
+      answer(dirs, files, true, SERVER, token, state);
     }),
 
     fetchSafeBoxListRecursively: several(async (answer, dirKey: string, safeToken: string) => {

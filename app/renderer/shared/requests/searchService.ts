@@ -8,6 +8,8 @@ export interface SearchOptions {
   suffix?: string;
   /** 0 the drive, 1 the safebox. */
   location: number | string;
+  /** The length of the page; without it the service's usual one. */
+  count?: number;
 }
 
 export class SearchService extends BaseService {
@@ -17,7 +19,15 @@ export class SearchService extends BaseService {
   }
 
   searchByKeyword(options: SearchOptions) {
-    const { keyword, localContext, type, suffix, location } = options;
-    return this.disk().fileSearchbyKeyWord(keyword, localContext, type, suffix, location);
+    const { keyword, localContext, type, suffix, location, count } = options;
+    const length = count === undefined ? [] : ([count] as const);
+    return this.disk().fileSearchbyKeyWord(
+      keyword,
+      localContext,
+      type,
+      suffix,
+      location,
+      ...length,
+    );
   }
 }

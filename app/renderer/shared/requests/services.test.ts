@@ -143,7 +143,15 @@ describe('raw commands', () => {
           loadParams: { ...loadParams, localVersion: 'v' },
         }),
       'LibNewPageListGet',
-      { lib_id: 1, local_version: 'v', count: 100, group_id: 3, sort_type: 2, is_desc_order: true },
+      {
+        lib_id: 1,
+        local_version: 'v',
+        change_mark: '',
+        count: 100,
+        group_id: 3,
+        sort_type: 2,
+        is_desc_order: true,
+      },
     ],
     [
       () => share().renameShareDir({ dirKey: 'g', owner, dirName: 'n' }),

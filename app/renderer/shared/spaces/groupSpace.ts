@@ -19,9 +19,10 @@ export function groupSpace(owner: GroupOwner): Space {
     list: (folder, loadParams) =>
       mapAnswers(
         groups.fetchShareDirFileList({ ...folder, loadParams: { ...loadParams, owner } }),
-        ({ disk_dir_batch_list_msg_rsp: batch, server_version: state }) => ({
+        ({ disk_dir_batch_list_msg_rsp: batch, server_version }) => ({
           ...batch!.dir_list![0]!,
-          state,
+          // An older service gives an empty one.
+          state: server_version || undefined,
         }),
       ),
     currentPath: async (dirKey) =>

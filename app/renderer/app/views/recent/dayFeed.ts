@@ -1,4 +1,4 @@
-import type { FeedDay, FeedItem } from '@protocol';
+import type { FeedDay, GetRecentFeedDayDetailMsgRsp } from '@protocol';
 import { format } from '@shared/base/format';
 import { ItemCollection } from '@shared/model/itemCollection';
 import type { ListItem } from '@shared/model/listItem';
@@ -70,28 +70,30 @@ export class DayFeed extends ItemCollection<FeedNode> implements ListItem {
   }
 
   private async page(place: PagePlace): Promise<ListingPage<FeedNode>> {
-    const { cursor } = place;
-    if (!cursor) return this.firstPage();
+    const { cursor, tears } = place;
+    // What came with the days is older than the change that tore the list.
+    if (!cursor && tears === 0) return this.firstPage();
     const answer = await diskServices('PERSON').fetchDayFeedDetail({
       localVersion: cursor,
       feedId: this.getId(),
       count: pageLength(USUAL_PAGE, place),
     });
-    return this.pageOf(answer.feed_items, answer.has_more, answer.server_version);
+    return this.pageOf(answer);
   }
 
   private firstPage(): ListingPage<FeedNode> {
-    const { feed_items, has_more, day_server_version } = this.day;
-    return this.pageOf(feed_items, has_more, day_server_version);
+    const { day_server_version: server_version, ...page } = this.day;
+    return this.pageOf({ ...page, server_version });
   }
 
   /** Activities without an item are left out. */
-  private pageOf(items: FeedItem[] = [], hasMore = false, cursor = ''): ListingPage<FeedNode> {
-    const nodes = items.map((item) => new FeedNode(item, this));
+  private pageOf(page: GetRecentFeedDayDetailMsgRsp): ListingPage<FeedNode> {
+    const nodes = (page.feed_items ?? []).map((item) => new FeedNode(item, this));
     return {
       nodes: nodes.filter((feed) => feed.getKidNodes().length > 0),
-      finished: !hasMore,
-      cursor,
+      finished: !page.has_more,
+      cursor: page.server_version,
+      state: page.change_mark,
     };
   }
 }

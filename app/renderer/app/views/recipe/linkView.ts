@@ -38,7 +38,8 @@ export function linkView<Links extends LinkCollection>(
           const loadParams = { offset: place.start, size, order: 0 };
           const page = await serviceOf(links).fetchShareList({ loadParams });
           const nodes = (page.item ?? []).map((item) => new ShareLinkNode(item));
-          return { nodes, finished: Boolean(page.done) || !page.total };
+          const finished = Boolean(page.done) || !page.total;
+          return { nodes, finished, state: page.change_mark };
         },
         failed: tellFailure,
       }),

@@ -4,7 +4,7 @@ import { pause } from '@shared/base/pause';
 import type { FileNode } from '@shared/model/fileNode';
 import { ItemCollection } from '@shared/model/itemCollection';
 import type { SearchService } from '@shared/requests/searchService';
-import { Listing, type ListingPage } from '@core/listing';
+import { Listing, pageLength, type ListingPage, type PagePlace } from '@core/listing';
 import { SearchFileNode, searchNodeOf, type SearchNode } from './searchNodes';
 
 export const SearchType = { name: 0, ocr: 8, tag: 9, text: 10 } as const;
@@ -21,6 +21,8 @@ export interface Search {
 /** The service itself waits a while before it says so, and reads slowly on a busy machine. */
 const MOST_REPEATS = 12;
 const PAUSE_BEFORE_REPEAT = 500;
+/** The service's first page is shorter: whoever pages on may want them all. */
+const LATER_PAGE = 200;
 const UNREAD = '部分文档仍在读取，稍后再次搜索可找到更多';
 
 /** The hits of one type of search. A new search replaces the one that runs and gets none of its hits. */
@@ -33,7 +35,7 @@ export class HitList extends ItemCollection<SearchNode> {
   private search: Search | undefined = undefined;
   readonly listing = new Listing<SearchNode, HitList>({
     byCursor: true,
-    request: (_list, { cursor }) => this.page(this.search!, cursor),
+    request: (_list, place) => this.page(this.search!, place),
     failed: (error) => this.getKidNodes().length === 0 && this.search?.failed(error),
   });
 
@@ -68,8 +70,9 @@ export class HitList extends ItemCollection<SearchNode> {
     return this.getKidFiles().filter((node) => node.isImage());
   }
 
-  private async page(search: Search, cursor: string): Promise<ListingPage<SearchNode>> {
-    const answer = await this.ask(search, cursor);
+  private async page(search: Search, place: PagePlace): Promise<ListingPage<SearchNode>> {
+    const { cursor } = place;
+    const answer = await this.ask(search, place);
     const nodes = (answer?.search_result_list ?? []).map(searchNodeOf);
     for (const node of nodes) {
       if (node instanceof SearchFileNode) node.setParent(this as unknown as FileNode);
@@ -85,11 +88,15 @@ export class HitList extends ItemCollection<SearchNode> {
     return { nodes, finished, cursor: answer?.server_context, state: answer?.change_mark };
   }
 
-  private async ask(search: Search, localContext: string) {
+  private async ask(search: Search, place: PagePlace) {
     const { service, keyword, location } = search;
+    const localContext = place.cursor;
+    const isFirst = !localContext && place.tears === 0;
+    const count = isFirst ? undefined : pageLength(LATER_PAGE, place);
+    const request = { type: this.type, keyword, localContext, location, count };
     for (let repeats = 0; ; repeats += 1) {
       try {
-        return await service.searchByKeyword({ type: this.type, keyword, localContext, location });
+        return await service.searchByKeyword(request);
       } catch (error) {
         const { ret, msg } = error as SdkError;
         if (ret === resultCodes.noTextRecognition && this.search === search) {
