@@ -15,6 +15,7 @@
  *
  * What a view writes behind the spread is its own. Its menus are `ItemEntry`s, whose `method` names an
  * operation. When what has the keyboard goes away, the shown view's items get it (`useUnclaimedKeys`).
+ * `tests/wholeLists.test.ts` walks over every kind of list while others change it: a new kind goes there, too.
  */
 export { default as BinPage } from './BinPage.vue';
 export { flatView } from './flatView';
