@@ -2098,6 +2098,7 @@ export interface ReplacedFile {
   file_sha?: string[];
   anywhere?: boolean;
   in_safebox?: boolean;
+  beside?: string;
 }
 
 export interface ReqMsgBody {

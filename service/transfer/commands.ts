@@ -23,7 +23,7 @@ import { LIFETIME_OF_KEYS } from './downloadRoad';
 import type { EnclosedContents } from './enclosedContents';
 import { identify } from './identify';
 import type { PackageRoad } from './packageRoad';
-import { destinationOf, fileToReplace } from './replacing';
+import { destinationOf, fileToReplace, keyOfNew, withKey } from './replacing';
 import { blockSize, LIFETIME_OF_UPLOADS, type UploadRoad } from './uploadRoad';
 
 const REPLACE_EXISTING = 3;
@@ -116,7 +116,7 @@ function announceUpload(
   const { store, account } = context;
   const hasContent = !request.file_size || enclosed.has(request);
   const replace = request.file_exist_option === REPLACE_EXISTING;
-  const replaced = replace ? request.replaced_file : undefined;
+  const replaced = replace ? withKey(context, keys, request.replaced_file) : undefined;
   // `identify` knows it again.
   if (request.upload_id && !replace) context.spareAnswer();
   const asked = request.filename ?? '';
@@ -158,7 +158,7 @@ function announceUpload(
     details: detailsOf(request),
     modified: request.file_attr_mtime || context.now(),
     batch: request.ext_info?.batch_id ?? '',
-    key,
+    key: keyOfNew(context, replaced) ?? key,
   };
   if (size === 0) store.uploads.addContent(sha, 0, emptyContent.md5);
   // A digest proves nothing: it spares the upload only of what the caller can read anyway.
@@ -171,7 +171,7 @@ function announceUpload(
     return end(putFile(context, folder, file));
   }
   // Who names the file to replace is told at the end which one it was.
-  const mark = (!replaced && target?.key) || key;
+  const mark = (!replaced && target?.key) || file.key;
   const wanted = { ...file, mark, sender, caller: JSON.stringify(remembered(context.caller)) };
   const resumed = store.uploads.resume(wanted, request.file_id, LIFETIME_OF_UPLOADS);
   if (resumed) return announcement(context, resumed);

@@ -329,3 +329,43 @@ it('goes on with one of two equal uploads when the other is cancelled', async ()
   }
   expect(Object.keys(await contentsOf(mira, pdir_key))).toEqual(['a', 'a(1)']);
 });
+
+it('brings a new document beside another, wherever that is, and knows it again by what its sender calls it', async () => {
+  const { folder, key: beside } = await addLetter('company');
+  const away = await makeFolder('away');
+  await mira.command('DiskDirFileBatchMove', {
+    file_list: [{ file_id: beside }],
+    dst_pdir_key: away,
+  });
+  const sent: string[] = [];
+  const save = async () => {
+    const replaced_file = { file_id: 'mine', file_sha: ['', ...sent], anywhere: true, beside };
+    const saving = await announce(mira, { pdir_key: folder, filename: 'plan', replaced_file });
+    sent.push(sha1(saving.content));
+    return saving;
+  };
+  // Nobody hears of the first end, nor of the name that others have given it.
+  const first = await (await save()).end();
+  await mira.command('DiskFileRename', { file_id: first?.file_id, filename: 'our plan' });
+  const second = await (await save()).end();
+  expect(second).toMatchObject({ file_id: first?.file_id, pdir_key: away, filename: 'our plan' });
+  expect(await contentsOf(mira, away)).toMatchObject({ 'our plan': sent.at(-1) });
+  expect(Object.keys(await contentsOf(mira, away))).toHaveLength(2);
+  expect(await contentsOf(mira, folder)).toEqual({});
+});
+
+it('leaves no new document outside whose neighbour has gone into the safebox', async () => {
+  const user = await service.addUser('keeper');
+  const { top } = await createSafebox(user, 'open1');
+  const { key: beside } = service.addFile(user.mainFolder, 'secret', Buffer.from('secret'));
+  await user.command('SafeBoxMoveIn', { file_list: [{ file_id: beside }] });
+  const save = (pdir_key: string, in_safebox: boolean) => {
+    const replaced_file = { file_id: 'mine', file_sha: [''], anywhere: true, beside, in_safebox };
+    return announce(user, { pdir_key, filename: 'plan', replaced_file });
+  };
+  const sealed = { ret: resultCodes.safeTokenEnded };
+  await expect(save(user.mainFolder, false)).rejects.toMatchObject(sealed);
+  const inside = await save(top, true);
+  expect(await inside.end()).toMatchObject({ filename: 'plan', pdir_key: top });
+  expect(await contentsOf(user, user.mainFolder)).toEqual({});
+});

@@ -5,6 +5,30 @@ import { Refusal } from '../refusal';
 import type { DriveFile } from '../store/files';
 import type { Folder } from '../store/folders';
 import type { ArrivingFile } from '../store/uploads';
+import type { AccessKeys } from './accessKeys';
+
+/**
+ * A file that isn't there yet, or no more, gets a key by what its sender calls it, who may save it again
+ * before they have heard of the first time.
+ */
+export function withKey(
+  { store, caller }: Actor,
+  keys: AccessKeys,
+  replaced: ReplacedFile | undefined,
+): ReplacedFile | undefined {
+  const called = keyOfNew({ store, caller }, replaced);
+  return called ? { ...replaced, file_id: keys.ofUpload([caller.uin, called]) } : replaced;
+}
+
+/** What the file will have for a key; nothing for one that is there, or was deleted in the safebox. */
+export function keyOfNew(
+  { store: { files }, caller }: Pick<Actor, 'store' | 'caller'>,
+  replaced: ReplacedFile | undefined,
+): string | undefined {
+  const { file_id } = replaced ?? {};
+  if (!file_id || files.byKey(file_id) || files.isSealed(file_id, caller.uin)) return undefined;
+  return file_id;
+}
 
 /**
  * Where an upload belongs: to the file that it follows, or else where its sender says. It follows none into
@@ -20,16 +44,17 @@ export function destinationOf(
   const asSent = () => ({ folder: requireFolder(actor, 'add', folderKey), name });
   if (!replaced?.anywhere || !replaced.file_id) return asSent();
   const { safeTokenEnded, otherSpace, fileGone } = resultCodes;
-  const followed = store.files.byKey(replaced.file_id);
+  const own = store.files.byKey(replaced.file_id);
+  const followed = own ?? store.files.byKey(replaced.beside ?? '');
   const isInSafebox = followed
     ? rights.refusalCode(caller, 'read', followed) === safeTokenEnded
-    : store.files.isSealed(replaced.file_id, caller.uin);
+    : store.files.isSealed(replaced.beside || replaced.file_id, caller.uin);
   // Anywhere else, what has moved into the safebox would lie open.
   if (followed && isInSafebox) rights.check(caller, 'read', followed, fileGone);
   const home = followed && may(actor, 'read', followed) && homeOf(actor, followed);
   // Older clients don't say what they take it for.
   const isExpected = (replaced.in_safebox ?? isInSafebox) === isInSafebox;
-  if (home && isExpected) return { folder: home, name: followed.name };
+  if (home && isExpected) return { folder: home, name: own?.name ?? name };
   if (home && !isInSafebox) throw new Refusal(otherSpace);
   // What was deleted there comes back there.
   if (isInSafebox && !replaced.in_safebox) throw new Refusal(safeTokenEnded);
