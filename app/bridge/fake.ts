@@ -79,5 +79,7 @@ const quietMainProcess = {
   'preloadService.getCacheData': () => undefined,
   'preloadService.getCanUse': () => false,
   'preloadService.setCanUse': () => {},
+  'fs.documentsIn': async () => [],
+  'app.notify': () => {},
   emit: () => {},
 };

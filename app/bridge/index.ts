@@ -165,6 +165,11 @@ export interface FileServiceBridge {
   clearFolderSpace(folder: string, bytes: number): Promise<void>;
   /** All edited copies that the cloud has. `clearFolderSpace` deletes no others. */
   setUploadedCopies(paths: string[]): Promise<void>;
+  /**
+   * The paths of all documents in these folders, which end with a slash, and below; no locks, backups or
+   * half-written files of programs.
+   */
+  documentsIn(folders: string[]): Promise<string[]>;
 }
 
 /**
@@ -296,6 +301,11 @@ export interface ApplicationBridge {
   focusOrReOpen(): void;
   /** Whether the system shows the client, in its tray, while its windows are hidden. */
   hasWayBack(): Promise<boolean>;
+  /**
+   * A notice of the desktop for somebody who is in another program. While one is there no other comes: the window
+   * tells all.
+   */
+  notify(text: string): void;
   /** Tells the user how it ends, and settles then. */
   checkForUpdate(): Promise<void>;
   updateStore(slice: Record<string, Record<string, unknown>>): void;

@@ -342,6 +342,11 @@ export interface System {
   /** Opens a file or folder with the system's default program. Answers an error text, empty when it worked. */
   openPath(path: string): Promise<string>;
   showItemInFolder(path: string): void;
+  /**
+   * A notice of the desktop. It stays until the user closes it, or for so many milliseconds. Resolves when the
+   * desktop has it, or can't show such things.
+   */
+  notify(program: string, title: string, text: string, duration?: number): Promise<void>;
 }
 
 export interface Shell {

@@ -34,9 +34,8 @@ export class DesktopSystem implements System {
     return open(pathToFileURL(path).href);
   }
 
-  /** Resolves when the desktop has it, or can't show such things. */
-  async notify(program: string, title: string, text: string): Promise<void> {
-    const notice = [program, 0, '', title, escapeMarkup(text), [], {}, 0];
+  async notify(program: string, title: string, text: string, duration = 0): Promise<void> {
+    const notice = [program, 0, '', title, escapeMarkup(text), [], {}, duration];
     await run('gdbus', [
       'call',
       '--session',

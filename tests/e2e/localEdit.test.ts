@@ -12,7 +12,7 @@ import {
   writeFileSync,
 } from 'node:fs';
 import { tmpdir } from 'node:os';
-import { dirname, join } from 'node:path';
+import { basename, dirname, join } from 'node:path';
 import { fileURLToPath } from 'node:url';
 import type { Page } from 'playwright-core';
 import { expect, it, onTestFinished } from 'vitest';
@@ -54,6 +54,8 @@ async function openWithLetter(
   writeFileSync(list, '');
   const opener = `#!/bin/sh\necho "$1" >> "${list}"\ntest ! -e "${refusal}"\n`;
   writeFileSync(join(bin, 'xdg-open'), opener, { mode: 0o755 });
+  const notices = join(bin, 'notices');
+  writeFileSync(join(bin, 'gdbus'), `#!/bin/sh\necho "$@" >> "${notices}"\n`, { mode: 0o755 });
   let place: Place;
   const drive = await openDrive({
     intercept,
@@ -68,6 +70,8 @@ async function openWithLetter(
     place: place!,
     inCloud: () => cloudTree(drive.service, place.key),
     refuse: () => writeFileSync(refusal, ''),
+    /** What the desktop has shown. */
+    notices: () => (existsSync(notices) ? readFileSync(notices, 'utf8') : ''),
     /** The path of the file that was opened as the latest of so many. */
     async opened(count: number): Promise<string> {
       const addresses = () => readFileSync(list, 'utf8').split('\n').filter(Boolean);
@@ -151,6 +155,54 @@ it.each(Object.keys(places))('sends every save of an editor back to the %s', asy
     save(path, `saved ${way}`);
     await expect.poll(inCloud, patiently).toEqual({ [NAME]: digestOf(`saved ${way}`) });
   }
+  writeFileSync(join(dirname(path), 'plan.txt'), 'saved under another name');
+  await expect
+    .poll(inCloud, patiently)
+    .toMatchObject({ 'plan.txt': digestOf('saved under another name') });
+});
+
+/** As an office program does: a lock beside the document, and a new file that takes its place. */
+function saveAsOffice(path: string, content: string): void {
+  const [folder, name] = [dirname(path), basename(path)];
+  writeFileSync(join(folder, `.~lock.${name}#`), 'mira');
+  const half = join(folder, 'lu123.tmp');
+  writeFileSync(half, content);
+  renameSync(half, path);
+}
+
+it('has every passage in the cloud, and nothing else, when a program goes on under other names', async () => {
+  const { drive, place, opened, inCloud, notices } = await openWithLetter(places.drive!);
+  await place.edit(drive);
+  const path = await opened(1);
+  const beside = (name: string) => join(dirname(path), name);
+  saveAsOffice(path, 'one');
+  writeFileSync(`${path}~`, 'Dear Tom');
+  writeFileSync(beside('lu124.tmp'), 'half a docu');
+  writeFileSync(beside('.letter.txt.swp'), 'typed');
+  await expect.poll(inCloud, patiently).toEqual({ [NAME]: digestOf('one') });
+  // Its program is in front.
+  await drive.page.evaluate(() => window.dispatchEvent(new Event('blur')));
+  // The name is taken.
+  drive.service.addFile(place.key, 'letter.odt', Buffer.from('another'));
+  saveAsOffice(beside('letter.odt'), 'one, two');
+  const told = '另存的letter(1).odt已上传，位于“Zyvo”';
+  await drive.page.getByText(told).waitFor(patiently);
+  await expect.poll(notices, patiently).toContain(told);
+  const before = { [NAME]: digestOf('one'), 'letter.odt': digestOf('another') };
+  expect(inCloud()).toEqual({ ...before, 'letter(1).odt': digestOf('one, two') });
+
+  saveAsOffice(beside('letter.odt'), 'one, two, three');
+  saveAsOffice(beside('letter.pdf'), 'printed');
+  const { page } = await crash(drive);
+  const expected = { ...before, 'letter.pdf': digestOf('printed') };
+  const isSaved = (content: string) =>
+    expect.poll(inCloud, patiently).toEqual({ ...expected, 'letter(1).odt': digestOf(content) });
+  await isSaved('one, two, three');
+  saveAsOffice(beside('letter.odt'), 'one, two, three, four');
+  await isSaved('one, two, three, four');
+  await page.getByRole('button', { name: '查看' }).click();
+  const chosen = page.getByRole('option', { selected: true });
+  await itemNamed(page, 'letter.pdf').and(chosen).waitFor();
 });
 
 it('ends with the last save, during an upload, after a quit and when the client is killed', async () => {
@@ -240,7 +292,7 @@ it('loses no text of two who edit one document, in turn or at once, and says so'
   const inTurn = { [NAME]: digestOf('first there'), 'letter: 1(1).txt': digestOf('third here') };
   await expect.poll(inCloud, patiently).toEqual(inTurn);
 
-  await page.getByText('知道了').click();
+  await page.getByRole('status').getByRole('button', { name: '关闭' }).click();
   await open(page, NAME);
   const again = await opened(2);
   expect(readFileSync(again, 'utf8')).toBe('first there');
@@ -371,12 +423,17 @@ it.each<[string, (desktop: TestDesktop) => Place | Promise<Place>, (drive: OpenD
   await place.edit(drive);
   const path = await opened(1);
   await lose(drive);
+  const inDrive = () => cloudTree(service, user.mainFolder);
+  writeFileSync(join(dirname(path), 'plan.txt'), 'under another name');
+  const plan = { 'plan.txt': digestOf('under another name') };
+  await expect.poll(inDrive, patiently).toEqual(plan);
+  const told = 'plan.txt不能存入原来的文件夹，你的版本另存为plan.txt，位于“Zyvo”';
+  await page.getByText(told).waitFor(patiently);
   for (const text of ['written afterwards', 'and once more']) {
     writeFileSync(path, text);
-    const expected = { [NAME]: digestOf(text) };
-    await expect.poll(() => cloudTree(service, user.mainFolder), patiently).toEqual(expected);
+    await expect.poll(inDrive, patiently).toEqual({ ...plan, [NAME]: digestOf(text) });
   }
-  await page.getByText(`你的版本另存到个人云盘的“全部”，名为${NAME}`).waitFor();
+  await page.getByText('2个文档不能存入原来的文件夹，你的版本已另存').waitFor(patiently);
 });
 
 it('offers the saves whose upload was cancelled when the document is opened again', async () => {

@@ -46,6 +46,7 @@ export interface ZyvoAppParts extends Omit<QuitParts, 'mainWindow' | 'removeTray
 }
 
 const LONGEST_LOGOUT = 2000;
+const NOTICE_IS_READ_WITHIN = 20_000;
 const mainWindowSize = { width: 1200, height: 798, minWidth: 1200, minHeight: 798 };
 
 /** One object from the end of the sign-in until the process ends. */
@@ -76,6 +77,7 @@ export class ZyvoApp extends Disposable {
   private modal_: ModalWindow | undefined;
   /** Since the latest quit was asked for, which may still wait for unsaved work. */
   private isStartedAgain_ = false;
+  private isNoticeThereUntil_ = 0;
 
   constructor(private readonly parts_: ZyvoAppParts) {
     super();
@@ -128,6 +130,13 @@ export class ZyvoApp extends Disposable {
   /** Whether the system shows the client while its windows are hidden. */
   hasWayBack(): boolean {
     return process.platform === 'darwin' || this.tray_.isShown;
+  }
+
+  notify(text: string): void {
+    const now = performance.now();
+    if (this.window()?.window.isFocused() || now < this.isNoticeThereUntil_) return;
+    this.isNoticeThereUntil_ = now + NOTICE_IS_READ_WITHIN;
+    void this.parts_.shell.system.notify('Zyvo', 'Zyvo', text, NOTICE_IS_READ_WITHIN);
   }
 
   checkForUpdate(): Promise<void> {

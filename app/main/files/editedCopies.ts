@@ -1,8 +1,11 @@
 import { lstatSync, readdirSync } from 'node:fs';
-import { dirname, join, resolve } from 'node:path';
+import { lstat, readdir } from 'node:fs/promises';
+import { dirname, join, resolve, sep } from 'node:path';
 import { enviroment } from '../common';
 
 const PART_OF_DOWNLOAD = /\.zv(dl|cfg)$/;
+/** Locks, swap files, backups and what is only half written: programs call them so that no dialog lists them. */
+const OF_PROGRAM = /^\.|^~\$|~$|\.tmp$/i;
 
 /** When each was modified: its program may still save while the client quits. */
 let uploaded = new Map<string, number | undefined>();
@@ -33,4 +36,22 @@ function isUploaded(path: string): boolean {
 
 function modifiedAt(path: string): number | undefined {
   return lstatSync(path, { throwIfNoEntry: false })?.mtimeMs;
+}
+
+/**
+ * What lies in these folders, which end with a slash, and is a document of the user's. An empty one is still to
+ * be written. The paths begin as the folders do, so that they can be compared.
+ */
+export async function documentsIn(folders: string[]): Promise<string[]> {
+  const found = await Promise.all(folders.map(documentsOf));
+  return [...new Set(found.flat())];
+}
+
+async function documentsOf(folder: string): Promise<string[]> {
+  const names = await readdir(folder, { recursive: true }).catch(() => []);
+  const isOfUser = (name: string) =>
+    !PART_OF_DOWNLOAD.test(name) && !name.split(sep).some((part) => OF_PROGRAM.test(part));
+  const paths = names.filter(isOfUser).map((name) => folder + name.replaceAll(sep, '/'));
+  const facts = await Promise.all(paths.map((path) => lstat(path).catch(() => undefined)));
+  return paths.filter((_path, index) => facts[index]?.isFile() && facts[index].size > 0);
 }

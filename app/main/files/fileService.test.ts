@@ -296,3 +296,16 @@ it('calls nothing missing whose server is away', async () => {
   await expect(service.pathKinds(paths)).rejects.toThrow('文件夹所在的服务器没有应答');
   await expect(service.fileLookup_(paths)).rejects.toThrow('文件夹所在的服务器没有应答');
 });
+
+it('tells the documents beside an edited copy from what programs need there for themselves', async () => {
+  const own = ['letter.docx', 'letter.odt', '~draft', 'notes', 'new folder/#1 plan.txt'];
+  const ofPrograms = [
+    ...['.~lock.letter.odt#', '~$letter.docx', 'lu21996929o.tmp', '~WRL0003.TMP', 'letter.txt~'],
+    ...['.letter.txt.swp', '.goutputstream-WXEK13', '.Trash/letter.odt', 'film.mp4.zvdl'],
+  ];
+  for (const path of [...own, ...ofPrograms]) put(`edit/${path}`);
+  put('edit/4913', 0);
+  symlinkSync('letter.docx', join(folder, 'edit/link'));
+  const found = await service.documentsIn([`${folder}/edit/`, `${folder}/gone/`]);
+  expect(found.sort()).toEqual(own.map((path) => join(folder, 'edit', path)).sort());
+});

@@ -9,7 +9,7 @@ import { digestOfFile } from '@native/api/digest';
 import type { Dialogs, ShellWindow, System } from '@shell/api';
 import { enviroment, logger } from '../common';
 import { localFolderName, placeOf } from './localName';
-import { mayBeOnlyCopy, setUploadedCopies } from './editedCopies';
+import { documentsIn, mayBeOnlyCopy, setUploadedCopies } from './editedCopies';
 import { EditWatch } from './editWatch';
 import { measure, trim } from './folderSpace';
 import { fileRecord, type FolderContent } from './folderWalk';
@@ -261,6 +261,10 @@ export class FileService implements Served<FileServiceBridge> {
 
   setUploadedCopies(paths: string[]): void {
     setUploadedCopies(paths);
+  }
+
+  documentsIn(folders: string[]): Promise<string[]> {
+    return documentsIn(folders);
   }
 
   destroy(): void {

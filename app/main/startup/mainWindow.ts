@@ -147,6 +147,7 @@ const pageMethods = [
   'resizeModal',
   'focusOrReOpen',
   'hasWayBack',
+  'notify',
   'checkForUpdate',
   'updateStore',
   'checkOutdatedVersion',

@@ -8,7 +8,7 @@ import { comeToRest, startTestWindow } from '@core/testWindow';
 import { report } from '@shared/base/report';
 import { FileNode } from '@shared/model/fileNode';
 import { groupSpace, registerSpace, safeboxSpace, type Space } from '@shared/spaces';
-import { zvToast } from '@shared/ui';
+import { zvToast, type ToastOptions } from '@shared/ui';
 import {
   FileTask,
   LocalFileNode,
@@ -174,7 +174,11 @@ it.each(['disk', 'safebox'] as const)(
 );
 
 it.each([
-  ['beside the one that it was to replace', 'a(1)', [['a在云端已有变动，你的版本另存为a(1)']]],
+  [
+    'beside the one that it was to replace',
+    'a(1)',
+    ['a在云端已有变动，你的版本另存为a(1)，位于“Zyvo/工作”'],
+  ],
   ['alone, for the one that it was to replace was deleted', 'a', []],
 ])(
   'lists anew, but speaks of two versions only when a file comes %s',
@@ -184,6 +188,7 @@ it.each([
     openWindow({
       'sdk.disk.checkUploadFile': () =>
         Promise.resolve({ file_exist: true, file_id: 'new', filename }),
+      'relq.invoke': async () => ({ items: [{ dir_name: '全部' }, { dir_name: '工作' }] }),
     });
     const toast = vi.spyOn(zvToast, 'info').mockImplementation(() => undefined as never);
     const [task] = await uploadBack(destDir, [localFile()], {
@@ -191,9 +196,8 @@ it.each([
       replaced: { file_id: 'old', file_sha: ['old'] },
     });
     await expect.poll(() => task!.getState(), patiently).toBe('done');
-    expect(toast.mock.calls.map(([options]) => [(options as { message: string }).message])).toEqual(
-      messages,
-    );
+    const told = () => toast.mock.calls.map(([options]) => (options as ToastOptions).message);
+    await expect.poll(told).toEqual(messages);
     expect(relistSoon.mock.lastCall?.[1]).toBe('open');
   },
 );

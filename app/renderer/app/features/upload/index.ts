@@ -4,5 +4,6 @@
  * and its command in `preUpload` of `transfer/upload/uploadEngine.ts`.
  */
 export { setNotePictures } from './noteProcessor';
+export { createTeller } from './tellOfPlace';
 export { initUpload } from './uploadManager';
 export { uploadNotePicture } from './uploadNotePicture';

@@ -82,7 +82,7 @@ function processor(destination: Destination): UploadProcessor {
       announce({ space, into, item });
       // The list still shows the other one as it was.
       if (task.hasMissedReplaced()) store.view(space.home.alias).dispatch('relistSoon', into);
-      if (task.hasKeptBoth()) tellOfBoth(task);
+      if (task.hasKeptBoth()) tellOfBoth(task, space);
       store.dispatchIfLoaded('manager/refreshSpaceFlowInfo');
     },
 

@@ -9,6 +9,15 @@ export interface EditedCopy {
   opened: number;
   file: { file_id: string; filename: string; pdir_key: string; ppdir_key: string };
   space: Pick<Space, 'uploadContext' | 'downloadContext'> & { alias: string };
+  /**
+   * While the cloud has nothing of it, and `file_id` is only what this computer calls it: the document beside
+   * which it comes, or '' where it comes to the top of its space.
+   */
+  beside?: string;
+  /** What programs save beside it is followed. Earlier versions have left that alone. */
+  seesOthers?: true;
+  /** It was there before, and its user has still to say whether it comes into the cloud. */
+  isOffered?: true;
   /** The copy's state in which the cloud had the same content, and that content's SHA-1. */
   stored: FileState;
   sha1: string;

@@ -6,6 +6,9 @@ export interface FileState {
   lastModified: number;
 }
 
+/** No file is ever in it. */
+export const UNKNOWN_STATE: FileState = { size: -1, lastModified: 0 };
+
 /** Nothing while there is no such file, as in the moment in which an editor puts another in its place. */
 export async function stateOf(path: string): Promise<FileState | undefined> {
   try {

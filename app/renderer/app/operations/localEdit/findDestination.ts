@@ -13,7 +13,10 @@ const logger = namespace('operator');
 export class FolderNotFound extends Error {}
 
 /** What an edit needs to know of the space of its document. */
-export type EditSpace = Pick<Space, 'uploadContext' | 'downloadContext' | 'path' | 'home'>;
+export type EditSpace = Pick<
+  Space,
+  'uploadContext' | 'downloadContext' | 'path' | 'currentPath' | 'home'
+>;
 
 /** The cloud folder in which the document was last known, with those above it where they can be told. */
 export async function findDestination(document: FileNode, space: EditSpace): Promise<FileNode> {

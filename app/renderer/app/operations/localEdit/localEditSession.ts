@@ -1,19 +1,13 @@
 import { resultCodes } from '@protocol/resultCodes';
 import { emitter } from '@core/emitter';
 import { here } from '@core/place';
+import { createTeller } from '@features/upload';
 import { namespace } from '@shared/base/console';
 import { failureText } from '@shared/base/failureText';
 import { bridge } from '@shared/bridge';
 import { FileNode } from '@shared/model/fileNode';
 import { spaceOf, teamSpace } from '@shared/spaces';
-import {
-  showNativeNotice,
-  tellOfFailure,
-  UNTIL_READ,
-  zvLimit,
-  zvToast,
-  type OpenDialog,
-} from '@shared/ui';
+import { showNativeNotice, tellOfFailure, zvLimit, zvToast, type OpenDialog } from '@shared/ui';
 import { toErrorInfo } from '@transfer/tasks';
 import { FileTask, type UploadTask } from '@transfer/upload';
 import { closeWithSpace } from '../closeWithSpace';
@@ -26,17 +20,18 @@ import {
   spaceAfter,
   type EditSpace,
 } from './findDestination';
-import { isSameState, stateOf, type FileState } from './fileState';
+import { isSameState, stateOf, UNKNOWN_STATE, type FileState } from './fileState';
 import { LocalEditDownload, type DownloadCallbacks } from './localEditDownload';
 import { LocalEditUpload } from './localEditUpload';
 import { localEditWatcher } from './localEditWatcher';
 import { PreferredAppOpener } from './preferredAppOpener';
 import { tellOfVersions } from './tellOfVersions';
 
-/** No file is ever in it. */
-const UNKNOWN_STATE: FileState = { size: -1, lastModified: 0 };
 const FIRST_RETRY = 30_000;
 const LONGEST_RETRY = 600_000;
+
+const tellOfOther = createTeller();
+const tellOfRefuge = createTeller();
 
 const logger = namespace('operator');
 
@@ -51,6 +46,8 @@ export class LocalEditSession {
   private document: FileNode;
   /** What the cloud has of the document if nobody else has changed it: its content, or a later save. */
   private contents: string[] = [];
+  /** See `EditedCopy`. */
+  private beside: string | undefined;
   /** The upload of the latest save. */
   private upload: UploadTask | undefined;
   private retries = 0;
@@ -72,6 +69,7 @@ export class LocalEditSession {
     const session = new LocalEditSession(new FileNode(copy.file), { ...space, ...copy.space });
     session.localPath = copy.path;
     session.contents = [copy.sha1, ...(copy.sent ?? [])];
+    session.beside = copy.beside;
     const onItsWay = upload && copy.saved;
     if (onItsWay) session.follow(upload, onItsWay);
     session.startWatchFile(onItsWay ?? copy.givenUp ?? copy.stored);
@@ -108,13 +106,13 @@ export class LocalEditSession {
     const destDir = await findDestination(this.document, this.space);
     const { path, needDelete } = await LocalEditUpload.takeSnapshot(this.localPath);
     const sha = await bridge().fs.calcSha1(path);
-    const { upload: older, contents } = this;
+    const { upload: older, contents, beside } = this;
     const upload = new LocalEditUpload(path, destDir, {
       mod: home.alias,
       key: this.localPath,
       delete: needDelete,
       name: this.document.getName(),
-      replaced: { file_id: this.document.getId(), file_sha: contents, anywhere: true },
+      replaced: { file_id: this.document.getId(), file_sha: contents, anywhere: true, beside },
       older,
       uploadContext,
     });
@@ -149,7 +147,8 @@ export class LocalEditSession {
   private settle(task: UploadTask, stored: FileState): void {
     this.takeBackTold();
     const made = task instanceof FileTask && task.getPreUploadInfo()?.common_upload_rsp;
-    const hasMoved = !this.document.getId();
+    const { beside } = this;
+    this.beside = undefined;
     if (made && made.file_id) {
       const node = task.getFileNode();
       const place = { pdir_key: node.getPdirKey(), ppdir_key: node.getPPdirKey() };
@@ -157,9 +156,9 @@ export class LocalEditSession {
     }
     const sha1 = (task instanceof FileTask && task.getFileSha1()?.at(-1)) || this.contents.at(-1)!;
     this.contents = [sha1];
-    if (hasMoved) this.tellOfRefuge(task.getName());
+    if (task instanceof FileTask && beside !== undefined) this.tellOfNew(task, beside === '');
     const file = recordOf(this.document);
-    const change = { file, stored, sha1, sent: [], givenUp: undefined };
+    const change = { file, stored, sha1, sent: [], givenUp: undefined, beside: undefined };
     void editedCopies
       .change(this.localPath, change)
       .then(() => tellOfVersions(this.document, this.space));
@@ -180,15 +179,15 @@ export class LocalEditSession {
     if (this.upload !== task || !task.isFail()) return;
     const key = refuge && refuge.place.pdir_key;
     const isNewPlace = moved || key !== task.getFileNode().getPdirKey();
-    const file_id = moved && this.document.getId();
-    if (key && isNewPlace) await this.moveTo(refuge, file_id);
-    else this.retry(task, state);
+    if (!key || !isNewPlace) return this.retry(task, state);
+    if (!moved) this.beside = '';
+    await this.moveTo(refuge, moved ? this.document.getId() : crypto.randomUUID());
   }
 
-  /** The watcher takes the copy for a new save, which goes there: as a new file, if the document has no key. */
+  /** The watcher takes the copy for a new save, which goes there. */
   private async moveTo(
     { space, place }: Awaited<ReturnType<typeof findRefuge>>,
-    file_id: string | undefined,
+    file_id: string,
   ): Promise<void> {
     this.space = space;
     this.document = new FileNode({ ...place, file_id, filename: this.document.getName() });
@@ -196,19 +195,22 @@ export class LocalEditSession {
     await editedCopies.change(this.localPath, {
       file: recordOf(this.document),
       space: { uploadContext, downloadContext, alias: home.alias },
+      beside: this.beside,
     });
     localEditWatcher.lookAgain(this.localPath, UNKNOWN_STATE);
   }
 
-  private tellOfRefuge(name: string): void {
-    const [before, now] = [name, this.document.getName()].map((each) => zvLimit(each));
-    const { home, downloadContext } = this.space;
-    // A team's top folder has the same name as the drive's.
-    const place = `${downloadContext.safebox ? '' : '个人云盘的'}“${home.name}”`;
-    const message = `${before}不能再存入原来的文件夹，你的版本另存到${place}，名为${now}`;
-    // What names something of the safebox doesn't wait for its user.
-    if (downloadContext.safebox) zvToast.info({ message, duration: 10_000 });
-    else zvToast.info({ message, ...UNTIL_READ });
+  private tellOfNew(task: FileTask, isInRefuge: boolean): void {
+    const [before, now] = [task.getName(), this.document.getName()].map((each) => zvLimit(each));
+    const why = '不能存入原来的文件夹，你的版本';
+    void (isInRefuge
+      ? tellOfRefuge(
+          task,
+          this.space,
+          `${before}${why}另存为${now}`,
+          (n) => `${n}个文档${why}已另存`,
+        )
+      : tellOfOther(task, this.space, `另存的${now}已上传`, (n) => `${n}个另存的文档已上传`));
   }
 
   private retry(task: UploadTask, state: FileState): void {
@@ -253,6 +255,7 @@ export class LocalEditSession {
       space: { uploadContext, downloadContext, alias: home.alias },
       stored,
       sha1,
+      seesOthers: true,
     });
     return true;
   }

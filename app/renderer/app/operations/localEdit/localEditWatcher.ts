@@ -1,4 +1,6 @@
-import { isSameState, stateOf, type FileState } from './fileState';
+import { namespace } from '@shared/base/console';
+import { bridge } from '@shared/bridge';
+import { isSameState, stateOf, UNKNOWN_STATE, type FileState } from './fileState';
 
 /** Gets the state that a save has left. It is called again, after a while, when it rejects. */
 export type Saved = (state: FileState) => Promise<void>;
@@ -19,13 +21,18 @@ const INTERVAL = 3000;
 const QUIET_TIME = 2000;
 const LONGEST_PAUSE = 60_000;
 
+const logger = namespace('operator');
+
 /**
- * Looks at the edited copies themselves, so no file beside one counts, and it is the same whether an
- * editor writes into the copy or puts a new file in its place. It ends with the page.
+ * Looks at the edited copies themselves, so it is the same whether an editor writes into the copy or puts a
+ * new file in its place. It ends with the page.
  */
 export class LocalEditWatcher {
+  /** Hears of a document that has turned up beside a watched one, until it is watched itself. */
+  onOther: ((path: string, watched: string) => Promise<void>) | undefined;
   private readonly watchCallback = new Map<string, Watch>();
   private timer: ReturnType<typeof setInterval> | undefined;
+  private isLookingBeside = false;
 
   /** False, and nothing changes, when the file is watched already. */
   addWatch(filePath: string, known: FileState, callback: Saved): boolean {
@@ -34,6 +41,7 @@ export class LocalEditWatcher {
     this.watchCallback.set(filePath, watch);
     this.timer ??= setInterval(() => {
       for (const path of this.watchCallback.keys()) void this.look(path);
+      void this.lookBeside();
     }, INTERVAL);
     return true;
   }
@@ -56,6 +64,20 @@ export class LocalEditWatcher {
     await Promise.all([...this.watchCallback.keys()].map((path) => this.look(path, true)));
   }
 
+  private async lookBeside(): Promise<void> {
+    if (!this.onOther || this.isLookingBeside) return;
+    this.isLookingBeside = true;
+    try {
+      for (const [path, watched] of await documentsBeside([...this.watchCallback.keys()])) {
+        if (!this.watchCallback.has(path)) await this.onOther(path, watched);
+      }
+    } catch (error) {
+      logger.error('nobody knows what lies beside the edited copies', error);
+    } finally {
+      this.isLookingBeside = false;
+    }
+  }
+
   private async look(path: string, isLast = false): Promise<void> {
     const state = await stateOf(path);
     const watch = this.watchCallback.get(path);
@@ -71,7 +93,9 @@ export class LocalEditWatcher {
       setTimeout(() => void this.look(path), QUIET_TIME);
     }
     const isQuiet = now - watch.fresh.since >= QUIET_TIME - 1 && now >= watch.waitsUntil;
-    if (isQuiet || isLast) await this.call(watch, state);
+    // What has just turned up may be half written, and waits for the next start.
+    const isTaken = isLast && !isSameState(watch.known, UNKNOWN_STATE);
+    if (isQuiet || isTaken) await this.call(watch, state);
   }
 
   private async call(watch: Watch, state: FileState): Promise<void> {
@@ -87,6 +111,16 @@ export class LocalEditWatcher {
       watch.isCalling = false;
     }
   }
+}
+
+/** Every document in the folders of these, with the one of them whose folder it is. */
+export async function documentsBeside(paths: string[]): Promise<[path: string, beside: string][]> {
+  const folders = new Map(paths.map((path) => [path.slice(0, path.lastIndexOf('/') + 1), path]));
+  const found = await bridge().fs.documentsIn([...folders.keys()]);
+  return found.map((path) => {
+    const folder = [...folders.keys()].find((each) => path.startsWith(each));
+    return [path, folders.get(folder!)!];
+  });
 }
 
 export const localEditWatcher = new LocalEditWatcher();

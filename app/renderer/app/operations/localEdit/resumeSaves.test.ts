@@ -5,9 +5,10 @@ import { store } from '@core/store';
 import { comeToRest, startTestWindow } from '@core/testWindow';
 import { registerManager } from '@features/transfers';
 import { resultCodes } from '@protocol/resultCodes';
+import { pause } from '@shared/base/pause';
 import { inSteps } from '@shared/base/inSteps';
 import { registerSpace, safeboxSpace } from '@shared/spaces';
-import { provideLeads, zvToast, type Leads, type ToastOptions } from '@shared/ui';
+import { provideLeads, zvConfirm, zvToast, type Leads, type ToastOptions } from '@shared/ui';
 import { restoreUpload, zvUploader, type UploadTask } from '@transfer/upload';
 import { editedCopies } from './editedCopies';
 import { localEditWatcher } from './localEditWatcher';
@@ -212,3 +213,59 @@ it("leads to the bin of the document's own team while that has no room for a sav
   localEditWatcher.cancelWatch(path);
   await editedCopies.forget(path);
 });
+
+it.each([
+  ['上传', ['plan.odt']],
+  ['不上传', []],
+])(
+  'offers once what an earlier version has left beside a copy, and uploads it only for “%s”',
+  async (word, expected) => {
+    const path = `/edits/${word}/letter.txt`;
+    const other = `/edits/${word}/plan.odt`;
+    startTestWindow({
+      'download.setTotalCallback': () => {},
+      'env.localEditPath': '/edits',
+      'env.localEditBackupPath': '/backup',
+      'fs.documentsIn': async () => [path, other],
+      'fs.deleteFile': async () => {},
+      'fs.fileLookup_': async () => [{ size: 1, lastModified: 1 }],
+      'fs.copyFile': async () => {},
+      'fs.calcSha1': async () => 'plan',
+      'sdk.disk.fetchDirPath': async () => ({ items: [{ dir_key: 'top' }] }),
+    });
+    registerManager();
+    const sent: unknown[] = [];
+    zvUploader.config({
+      afterNativeOpen(_folder, _folders, _files, { name, replaced: { beside } }) {
+        expect(beside).toBe('letter');
+        sent.push(name);
+        return new Promise(() => {});
+      },
+    });
+    await editedCopies.keep({
+      path,
+      opened: Date.now(),
+      file: { file_id: 'letter', filename: 'letter.txt', pdir_key: 'top', ppdir_key: 'root' },
+      space: { alias: 'disk', uploadContext: { category: 'disk' }, downloadContext: {} },
+      stored: { size: 1, lastModified: 1 },
+      sha1: 'known',
+    });
+    const questions = vi.spyOn(zvConfirm, 'info').mockImplementation(() => {});
+    await resumeSaves();
+    const question = questions.mock.lastCall![0];
+    expect(question.desc).toBe('plan.odt');
+    if (word === question.okBtnText) question.ok!();
+    else question.cancel!();
+    await expect.poll(() => editedCopies.find(other)).not.toHaveProperty('isOffered', true);
+    await resumeSaves();
+    expect(questions).toHaveBeenCalledOnce();
+    questions.mockRestore();
+    // Longer than any save has to be quiet.
+    await pause(6000);
+    expect(sent).toEqual(expected);
+    for (const each of [path, other]) {
+      localEditWatcher.cancelWatch(each);
+      await editedCopies.forget(each);
+    }
+  },
+);

@@ -4,6 +4,7 @@ import { namespace } from '@shared/base/console';
 import { pause } from '@shared/base/pause';
 import { bridge } from '@shared/bridge';
 import { FileTask, uploadEngine, type UploadTask } from '@transfer/upload';
+import { findOthers, followOther, offerOthers } from './savedBeside';
 import { editedCopies, type EditedCopy } from './editedCopies';
 import { isSameState, stateOf, type FileState } from './fileState';
 import { LocalEditSession } from './localEditSession';
@@ -41,7 +42,8 @@ export async function resumeSaves(): Promise<void> {
  */
 async function resumeCopies(): Promise<void> {
   await forgetArrived();
-  const copies = await editedCopies.all();
+  const known = await editedCopies.all();
+  const copies = [...known, ...(await findOthers(known))];
   copies.sort((one, other) => other.opened - one.opened);
   for (const [index, copy] of copies.entries()) {
     const state = await stateOf(copy.path);
@@ -57,6 +59,8 @@ async function resumeCopies(): Promise<void> {
       LocalEditSession.resume(copy, upload);
     }
   }
+  localEditWatcher.onOther = followOther;
+  offerOthers(copies);
 }
 
 // Saves of the last seconds come among the uploads, which the next start goes on with.

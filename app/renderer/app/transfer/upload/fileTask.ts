@@ -117,8 +117,9 @@ export class FileTask extends zvTask {
 
   /** Of a file that has arrived: the one that it was to replace had been changed or deleted elsewhere. */
   hasMissedReplaced(): boolean {
-    const replaced = this.replacesExisting() && this.fileNode_.getReplaced()?.file_id;
-    return Boolean(replaced) && this.uploadInfo_?.file_id !== replaced;
+    const replaced = this.replacesExisting() ? this.fileNode_.getReplaced() : undefined;
+    if (!replaced?.file_id || replaced.beside !== undefined) return false;
+    return this.uploadInfo_?.file_id !== replaced.file_id;
   }
 
   /** Both are there. Where the other is gone it has its own name. */

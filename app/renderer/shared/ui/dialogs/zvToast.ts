@@ -14,6 +14,8 @@ export interface ToastOptions extends Precedence {
   actionText?: string;
   /** Called for a click on the link. A toast that has it doesn't close by itself. */
   actionClick?: () => void;
+  /** The user has ended it, by the link or the close control. */
+  onEnd?: () => void;
   hasClose?: boolean;
   /** What the toast speaks of is over once this resolves; then it closes. */
   until?: Promise<unknown>;
@@ -83,7 +85,10 @@ class ToastBox {
     {
       toast: this.state,
       onAction: () => this.act(),
-      onClose: () => this.vanish(),
+      onClose: () => {
+        this.options.onEnd?.();
+        this.vanish();
+      },
     },
     this.element,
   );
@@ -118,6 +123,7 @@ class ToastBox {
   private act(): void {
     if (!this.options.actionClick) return;
     this.options.actionClick();
+    this.options.onEnd?.();
     this.slideOut();
   }
 

@@ -43,9 +43,16 @@ export function parseChoices(stored: unknown): StoredChoices {
 
 /** Nothing of a record from before uploads knew what they replace. */
 export function parseReplaced(stored: unknown): ReplacedFile | undefined {
-  const { file_id, file_sha, anywhere } = fields(stored);
+  const { file_id, file_sha, anywhere, beside } = fields(stored);
   const id = text(file_id);
-  return id ? { file_id: id, file_sha: texts(file_sha), anywhere: anywhere === true } : undefined;
+  if (!id) return undefined;
+  return {
+    file_id: id,
+    file_sha: texts(file_sha),
+    anywhere: anywhere === true,
+    // Empty where it comes beside none.
+    beside: typeof beside === 'string' ? beside : undefined,
+  };
 }
 
 function visit(
