@@ -287,3 +287,19 @@ it('has no fault of contrast or naming: rows, selection, menu, tiles, an empty f
     expect.soft(await accessibilityFaults(page), state).toEqual([]);
   }
 });
+
+it('opens the folder whose name was pressed, though a notice pushes the list down meanwhile', async () => {
+  const { page } = await driveWith();
+  const name = itemNamed(page, 'Work').getByTitle('Work');
+  const { x, y } = (await name.boundingBox())!;
+  await page.mouse.move(x + 5, y + 5);
+  await page.mouse.down();
+  await page.locator('.zv-list').evaluate((list) => {
+    const notice = document.createElement('div');
+    notice.style.height = '100px';
+    list.before(notice);
+  });
+  await expect.poll(async () => (await name.boundingBox())!.y).toBeGreaterThan(y + 50);
+  await page.mouse.up();
+  await expect.poll(() => namesOnScreen(page)).toEqual([]);
+});

@@ -63,11 +63,9 @@ function mayDrag({ dragEnable, dragResumeCallback }: DragdropBinding): boolean {
   return dragEnable || Boolean(dragResumeCallback?.());
 }
 
-/** A press that may become a drag draws no selection rectangle; the document still hears of it. */
+/** A press that may become a drag draws no selection rectangle. */
 function guardPress(event: MouseEvent, binding: DragdropBinding): void {
-  if (!mayDrag(binding)) return;
-  event.stopPropagation();
-  document.dispatchEvent(new MouseEvent('mousedown', { bubbles: true, cancelable: true }));
+  if (mayDrag(binding)) event.stopPropagation();
 }
 
 function startDrag(event: DragEvent, binding: DragdropBinding): void {
