@@ -2,7 +2,7 @@ import { watch } from 'vue';
 import type { FileNode } from '@shared/model/fileNode';
 import type { ListItem } from '@shared/model/listItem';
 // Keeps the second half of a double click from an item that the first has brought there.
-import '@shared/ui/dialogs/secondClick';
+import '@shared/gestures';
 
 /** What a row or tile tells its list; the list applies it to the selection or hands it on. */
 export interface ItemEvents<Item = FileNode> {

@@ -4,7 +4,7 @@ import { beforeEach, describe, expect, it, vi } from 'vitest';
 import { nextTick } from 'vue';
 import { startTestWindow } from '@core/testWindow';
 import { FileNode } from '@shared/model/fileNode';
-import '@shared/ui/dialogs/secondClick';
+import '@shared/gestures';
 import { keywordHighlighter } from './keywordHighlighter';
 import { pagerRow } from './pagerRow';
 import ZvBreadcrumb from './ZvBreadcrumb.vue';

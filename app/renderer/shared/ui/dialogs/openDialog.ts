@@ -3,7 +3,7 @@ import { isUserIn } from '../../base/gate';
 import { comeByItself, holdQuestion } from './comeByItself';
 import { isInUserEvent, isWish, isWriting, layerOfWish } from './isInUserEvent';
 import { mountAtPageEnd } from './mountAtPageEnd';
-import './secondClick';
+import '../../gestures';
 
 export interface OpenDialog<Answer> {
   /** Settles once the dialog is gone; undefined when it was closed without an answer. */

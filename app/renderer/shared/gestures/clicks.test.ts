@@ -1,6 +1,6 @@
 // @vitest-environment happy-dom
-import { expect, it } from 'vitest';
-import { guardClicks } from './clicks';
+import { expect, it, vi } from 'vitest';
+import './index';
 
 /** What is pressed, what the browser gives the click to, how far the pointer went, and who hears of the click. */
 it.each([
@@ -36,7 +36,24 @@ it.each([
   expect(hearers).toEqual(heard);
 });
 
-guardClicks();
+it('gives a click back also in an even row of quick ones', () => {
+  document.body.innerHTML = '<div><button></button><button></button></div>';
+  const [list, still, moved] = document.querySelectorAll('div, button');
+  const clicked = vi.fn();
+  moved!.addEventListener('click', clicked);
+  const start = performance.now() - 600;
+  const click = (pressed: Element, target: Element, detail: number) => {
+    for (const [type, place] of [['mousedown', pressed] as const, ['click', target] as const]) {
+      const event = new MouseEvent(type, { bubbles: true, detail });
+      Object.defineProperty(event, 'timeStamp', { value: start + 300 * (detail - 1) });
+      place.dispatchEvent(event);
+    }
+  };
+  click(still!, still!, 1);
+  click(still!, still!, 2);
+  click(moved!, list!, 3);
+  expect(clicked).toHaveBeenCalledOnce();
+});
 
 it('presses a button once by a key that is held down', () => {
   document.body.innerHTML = '<button></button><input />';

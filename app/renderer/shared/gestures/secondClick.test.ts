@@ -1,6 +1,6 @@
 // @vitest-environment happy-dom
 import { beforeEach, expect, it, vi } from 'vitest';
-import './secondClick';
+import './index';
 
 const clicked = vi.fn();
 beforeEach(() => {
