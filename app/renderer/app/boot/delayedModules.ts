@@ -2,8 +2,9 @@ import { emitter } from '@core/emitter';
 import { store } from '@core/store';
 import { guardWork } from '@core/unsavedWork';
 import type { WindowEvents } from '@core/windowEvents';
+import { keepKeys, TEXTS } from '@shared/gestures';
 import { choicesUnderWay } from '@shared/requests/choose';
-import { countDialogs, passOver, TEXTS } from '@shared/ui';
+import { countDialogs } from '@shared/ui';
 
 type Facade = Record<string, (...args: never[]) => unknown>;
 
@@ -34,7 +35,7 @@ const takers = [
  * meant for the question that a wish opens, and no longer for the list.
  */
 export function takeFirstWishes(): void {
-  addEventListener('keydown', keepEnter, true);
+  keepKeys(isForQuestion);
   guardWork(choicesUnderWay);
   for (const { isThere, save } of takers) {
     guardWork({ isThere, save });
@@ -44,12 +45,9 @@ export function takeFirstWishes(): void {
   }
 }
 
-function keepEnter(event: KeyboardEvent): void {
-  if (event.key !== 'Enter' || !takers.some(({ isThere }) => isThere())) return;
-  if (event.target instanceof Element && event.target.closest(TEXTS)) return;
-  event.preventDefault();
-  event.stopPropagation();
-  passOver();
+function isForQuestion({ key, target }: KeyboardEvent): boolean {
+  const isInText = target instanceof Element && target.closest(TEXTS) !== null;
+  return key === 'Enter' && !isInText && takers.some(({ isThere }) => isThere());
 }
 
 /** Loads what the user can't need in the first moments. What fails to load stays away. */

@@ -1,5 +1,5 @@
 import { shallowReactive } from 'vue';
-import { sameEvent } from '@shared/ui/dialogs/isInUserEvent';
+import { sameWish } from '@shared/gestures';
 import type { WindowEvents } from './windowEvents';
 
 /** Takes what its event carries; a `Bus` knows what that is. */
@@ -63,7 +63,7 @@ export class Emitter {
 
   /** It still belongs to the click or key that has set it off. */
   private later(event: string, args: unknown[]): () => void {
-    const goOn = sameEvent();
+    const goOn = sameWish();
     return () => {
       goOn();
       this.emit(event, ...args);

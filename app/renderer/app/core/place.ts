@@ -1,7 +1,8 @@
 import { watch } from 'vue';
+import { showUntil, TEXTS } from '@shared/gestures';
 import type { FileNode } from '@shared/model/fileNode';
 import { spaceOf, type Space } from '@shared/spaces';
-import { showUntil, TEXTS, topLayer, zvLimit, zvToast } from '@shared/ui';
+import { topLayer, zvLimit, zvToast } from '@shared/ui';
 import { store, type RootState } from './store';
 
 /**

@@ -1,3 +1,5 @@
+import { keepKeys } from '../gestures';
+
 const PAUSE = 500;
 
 /**
@@ -5,17 +7,12 @@ const PAUSE = 500;
  * before, and reach nothing until the user pauses.
  */
 export function dropKeysUntilPause(): void {
-  const end = new AbortController();
   let pause: ReturnType<typeof setTimeout>;
-  const awaitPause = () => {
+  const drop = () => {
     clearTimeout(pause);
-    pause = setTimeout(() => end.abort(), PAUSE);
+    pause = setTimeout(letGo, PAUSE);
+    return true;
   };
-  const drop = (event: KeyboardEvent) => {
-    event.preventDefault();
-    event.stopImmediatePropagation();
-    awaitPause();
-  };
-  window.addEventListener('keydown', drop, { capture: true, signal: end.signal });
-  awaitPause();
+  const letGo = keepKeys(drop);
+  drop();
 }

@@ -1,4 +1,4 @@
-import { TEXTS } from '../ui/dialogs/isInUserEvent';
+import { TEXTS } from './writing';
 import { latestPress } from './press';
 
 /** How far a hand at rest moves the pointer, in pixels. */

@@ -1,24 +1,46 @@
 /**
- * What the user's hands do at this window. It is heard here first, and once.
+ * What the user's hands do at this window. Every press, key and click is heard here first, and once; who wants to know
+ * more of it than what their own element hears asks here, and needs no listener at the window and no timer.
  *
+ * - `wish.ts`: what the user has asked for, as long as it takes.
+ * - `writing.ts`: who may take the keyboard from whom.
  * - `clicks.ts`: whose click it is, and which is none.
+ * - `keys.ts`: which keys reach nobody.
  */
+import { askAgain } from '../base/gate';
 import { mayTakeClick, mayTakeDoubleClick } from './clicks';
-import { followPress, isHeldEnter } from './press';
+import { isKept } from './keys';
+import { followPress } from './press';
+import { followAct } from './wish';
+import { enterText, followKeyboard, leaveWindow } from './writing';
 
+export { keepKeys } from './keys';
+export * from './wish';
+export { isWriting, mayTakeKeyboard, startWriting, TEXTS } from './writing';
+
+/** What reaches nobody counts for nothing here either. */
 function hear(event: Event): void {
-  if (!isForNobody(event)) return;
-  event.preventDefault();
-  event.stopImmediatePropagation();
+  if (event.type === 'mousedown') followPress(event as MouseEvent);
+  if (reachesNobody(event)) {
+    event.preventDefault();
+    event.stopImmediatePropagation();
+  } else {
+    followKeyboard(event);
+    followAct(event);
+  }
 }
 
-function isForNobody(event: Event): boolean {
-  if (event instanceof KeyboardEvent) return isHeldEnter(event);
-  if (event.type === 'mousedown') followPress(event as MouseEvent);
+function reachesNobody(event: Event): boolean {
+  if (event.type === 'keydown') return isKept(event as KeyboardEvent);
   if (event.type === 'click') return !mayTakeClick(event as MouseEvent);
   return event.type === 'dblclick' && !mayTakeDoubleClick(event as MouseEvent);
 }
 
-for (const type of ['mousedown', 'keydown', 'click', 'dblclick']) {
+for (const type of ['mousedown', 'keydown', 'click', 'dblclick', 'contextmenu', 'drop']) {
   globalThis.addEventListener?.(type, hear, true);
 }
+globalThis.addEventListener?.('focusin', enterText);
+globalThis.addEventListener?.('blur', () => {
+  leaveWindow();
+  askAgain();
+});

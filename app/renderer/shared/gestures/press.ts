@@ -8,8 +8,3 @@ export function latestPress(): MouseEvent | undefined {
 export function followPress(press: MouseEvent): void {
   latest = press;
 }
-
-/** A key that is held down presses a button once. */
-export function isHeldEnter({ key, repeat, target }: KeyboardEvent): boolean {
-  return repeat && key === 'Enter' && target instanceof HTMLButtonElement;
-}

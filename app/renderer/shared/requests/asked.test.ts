@@ -2,8 +2,8 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import { fakeBridge } from '@bridge/fake';
 import { failureText } from '../base/failureText';
+import { inSameEvent, isInUserEvent, showUntil } from '../gestures';
 import { showWhile, zvProgress } from '../ui';
-import { inSameEvent, isInUserEvent } from '../ui/dialogs/isInUserEvent';
 import { asked, asWish, showAsked, unasked } from './asked';
 import { BaseService } from './baseService';
 import { choicesUnderWay, choose } from './choose';
@@ -53,12 +53,18 @@ async function shownIn(seconds: number): Promise<number[]> {
 }
 
 const remove = () => service.disk().deleteDirFile([], []);
+const giveUpSoon = () => {
+  const escape = new AbortController();
+  showUntil(escape.signal);
+  setTimeout(() => escape.abort(), 1700);
+};
 const read = () => service.send('ZyvoShareList');
 
 it.each([
   ['what a click asks for', () => click(remove), [1]],
   ['what its answer leads to', () => click(() => remove().then(remove)), [1, 2, 3]],
   ['what a link from outside leads to', () => void asWish(() => remove().then(remove)), [1, 2, 3]],
+  ['no more of what is given up', () => click(() => (giveUpSoon(), remove().then(remove))), [1]],
   ['a change after any other wait', () => void Promise.resolve().then(remove), [1]],
   ['nothing that is read in the background', () => void read().then(read), []],
   ['nothing that a view shows by itself', () => click(() => unasked(remove)), []],

@@ -6,14 +6,12 @@
 import type { CommandName, RequestSpace } from '@protocol';
 import { natures } from '@protocol/natures';
 import { silence } from '../base/failureText';
-import { endEvent, inSameEvent, isWish } from '../ui/dialogs/isInUserEvent';
+import { currentWish, endAct, goOnFor, sameWish, type Wish } from '../gestures';
 import { callCommands } from './callCommands';
 
 /** How the fields are called that name a thing, unless it is the place of another. */
 const NAMES_IT = /^(?!dst_|.*pdir_).*_(ids?|key|uin)(_list)?$/;
 
-/** When the user has asked for what is carried out in this turn; nothing in background work. */
-let since: number | undefined;
 let isQuiet = false;
 let show = (_request: Promise<unknown>, _since: number): void => {};
 /** Fails who has asked for the same again since, or for something else: what is to be said, the last one hears. */
@@ -50,27 +48,26 @@ export function asked<Answer>(
 ): Answer {
   const { does, unseen } = natures[name];
   const isChange = does !== 'reads';
-  const start = since ?? (isChange || isWish() ? performance.now() : undefined);
-  if (start === undefined || isQuiet || unseen) {
+  const wish = currentWish() ?? (isChange ? { since: performance.now() } : undefined);
+  if (!wish || isQuiet || unseen) {
     const answer = ask();
-    return answer instanceof Promise ? (answer.finally(endEvent) as Answer) : answer;
+    return answer instanceof Promise ? (answer.finally(endAct) as Answer) : answer;
   }
   const send = () => {
     const answer = ask();
     // A list that may answer twice is shown by its view.
-    if (answer instanceof Promise) follow(answer, start);
+    if (answer instanceof Promise) follow(answer, wish);
     return answer;
   };
   if (!isChange || does === 'copies') return send();
   const things = namesIn(data);
-  const wish = JSON.stringify([name, data, space]);
-  return sendOnce(wish, new Set(things.length > 0 ? things : [name]), send) as Answer;
+  const about = new Set(things.length > 0 ? things : [name]);
+  return sendOnce(JSON.stringify([name, data, space]), about, send) as Answer;
 }
 
-function follow(answer: Promise<unknown>, start: number): void {
-  const goOn = () => asWish(() => {}, start);
-  const isOver = inSameEvent(answer).then(goOn, goOn);
-  show(isOver, start);
+function follow(answer: Promise<unknown>, wish: Wish): void {
+  const goOn = sameWish(wish);
+  show(answer.then(goOn, goOn), wish.since);
 }
 
 function sendOnce(wish: string, things: Set<unknown>, send: () => unknown): Promise<unknown> {
@@ -113,18 +110,9 @@ export function askedCalls<Calls extends object>(
 }
 
 /** What this turn asks for is a wish of the user's, such as a link that they have opened outside the window. */
-export function asWish<Result>(work: () => Result, start = performance.now()): Result {
-  since = start;
-  setTimeout(() => (since = undefined));
+export function asWish<Result>(work: () => Result): Result {
+  goOnFor({ since: performance.now() });
   return work();
-}
-
-/** What is asked for after this wait, be it only for code, belongs to the same wish. */
-export async function inSameWish<Result>(wait: Promise<Result>): Promise<Result> {
-  const start = since;
-  const result = await wait;
-  if (start !== undefined) asWish(() => {}, start);
-  return result;
 }
 
 /** What the work asks for at once shows itself in its own way, or isn't waited for. */

@@ -1,6 +1,5 @@
 import type { SharedNode } from '@features/share';
 import type { FileNode } from '@shared/model/fileNode';
-import { inSameWish } from '@shared/requests/asked';
 import { inSameEvent, tellFailure } from '@shared/ui';
 import type { OperatorOptions } from '../operatorOptions';
 
@@ -40,12 +39,14 @@ export async function shareEdit(nodes: Shared, place: OperatorOptions): Promise<
 
 /** Saves all that a link holds into a folder that the user chooses. */
 export async function saveShared(options: SaveSharedOptions): Promise<void> {
-  await (await inSameWish(import('./saveLink'))).saveLink(options).catch(tellUnlessGivenUp);
+  const { saveLink } = await inSameEvent(import('./saveLink'));
+  await saveLink(options).catch(tellUnlessGivenUp);
 }
 
 /** Plays a video of a link without saving it. */
 export async function playShared(options: PlaySharedOptions): Promise<void> {
-  await (await inSameWish(import('./playFromLink'))).playFromLink(options).catch(tellUnlessGivenUp);
+  const { playFromLink } = await inSameEvent(import('./playFromLink'));
+  await playFromLink(options).catch(tellUnlessGivenUp);
 }
 
 export function tellUnlessGivenUp(error: unknown): void {

@@ -1,5 +1,5 @@
 import { askAgain, letIn } from '../../base/gate';
-import { isWriting } from './isInUserEvent';
+import { isWriting } from '../../gestures';
 
 type Undo = () => void;
 

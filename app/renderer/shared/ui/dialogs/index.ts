@@ -9,7 +9,7 @@
  * - A `ZvDialog` that `destroys` something, or comes by itself, leaves its main button without the keyboard.
  */
 export { isUserFree } from './comeByItself';
-export { followUser, inSameEvent, mayTakeKeyboard, passOver, TEXTS } from './isInUserEvent';
+export { followUser, inSameEvent, mayTakeKeyboard, TEXTS } from '../../gestures';
 export { isHandedIn } from './isHandedIn';
 export { dialogsPlugin, mountAtPageEnd } from './mountAtPageEnd';
 export { closeOpened, countDialogs, openDialog, type OpenDialog } from './openDialog';

@@ -1,9 +1,8 @@
 import type { Component } from 'vue';
 import { isUserIn } from '../../base/gate';
+import { currentWish, isInUserEvent, isWriting } from '../../gestures';
 import { comeByItself, holdQuestion } from './comeByItself';
-import { isInUserEvent, isWish, isWriting, layerOfWish } from './isInUserEvent';
 import { mountAtPageEnd } from './mountAtPageEnd';
-import '../../gestures';
 
 export interface OpenDialog<Answer> {
   /** Settles once the dialog is gone; undefined when it was closed without an answer. */
@@ -84,8 +83,8 @@ export function openDialog<Dialog extends new () => { $props: object }, Answer =
   };
   // A key in a text asks for nothing, though something may come at that moment.
   const isDue = beforeSignIn || (isInUserEvent() && !isWriting() && isUserIn());
-  const remove =
-    isDue && askIfWanted() ? show() : comeByItself(place, show, askIfWanted, layerOfWish());
-  if (isWish() && !asksNothing && !isOfWindow) closers.add(close);
+  const { act, layer } = currentWish() ?? {};
+  const remove = isDue && askIfWanted() ? show() : comeByItself(place, show, askIfWanted, layer);
+  if (act && !asksNothing && !isOfWindow) closers.add(close);
   return { answer, close };
 }

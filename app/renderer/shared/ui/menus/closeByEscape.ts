@@ -1,6 +1,6 @@
 import { watch } from 'vue';
+import { TEXTS } from '../../gestures';
 import { holdQuestion } from '../dialogs/comeByItself';
-import { TEXTS } from '../dialogs/isInUserEvent';
 import { topLayer } from '../dialogs/topLayer';
 
 interface OpenMenu {
@@ -43,5 +43,5 @@ function press(event: KeyboardEvent): void {
   menu.close();
 }
 
-// Before all others, but for those who follow what the user does: that module is loaded first.
+// Before all others, but for `gestures`, which is loaded first.
 globalThis.addEventListener?.('keydown', press, true);

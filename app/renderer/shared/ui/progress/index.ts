@@ -1,2 +1,2 @@
-export { oneAtATime, showUntil, showWhile, trackProgress } from './trackProgress';
+export { oneAtATime, showWhile, trackProgress } from './trackProgress';
 export { zvProgress } from './zvProgress';

@@ -1,3 +1,4 @@
+import { currentWish } from '../../gestures';
 import { SOME_WORK, zvProgress } from './zvProgress';
 
 interface TrackedWork {
@@ -38,15 +39,6 @@ export function trackProgress(message: string, total: number): TrackedWork {
   };
 }
 
-/** When the user gives up what this turn waits for. */
-let givingUp: AbortSignal | undefined;
-
-/** What this turn waits for is shown no longer than that. */
-export function showUntil(signal: AbortSignal): void {
-  givingUp = signal;
-  setTimeout(() => (givingUp = undefined));
-}
-
 /** Shows that work of unknown length goes on, once it has taken a second. */
 export async function showWhile<Result>(
   work: PromiseLike<Result>,
@@ -60,8 +52,9 @@ export async function showWhile<Result>(
     clearTimeout(timer);
     progress?.end();
   };
-  const signal = givingUp;
+  const signal = currentWish()?.until;
   signal?.addEventListener('abort', end);
+  if (signal?.aborted) end();
   try {
     return await work;
   } finally {
