@@ -47,8 +47,9 @@ export function mayTakeDoubleClick({ detail }: MouseEvent): boolean {
  * gives such a click to what holds both places. It belongs to what was pressed.
  */
 function targetOf(click: MouseEvent): Element | undefined {
-  const press = latestPress();
   const target = click.target as Element;
+  const { event: press, isOver } = latestPress() ?? {};
+  if (isOver) return undefined;
   const pressed = press?.target as Element | undefined;
   if (!pressed || target === pressed || !target.contains(pressed)) return target;
   const way = Math.hypot(click.clientX - press!.clientX, click.clientY - press!.clientY);

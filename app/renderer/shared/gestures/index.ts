@@ -2,6 +2,7 @@
  * What the user's hands do at this window. Every press, key and click is heard here first, and once; who wants to know
  * more of it than what their own element hears asks here, and needs no listener at the window and no timer.
  *
+ * - `press.ts`: what is pressed, and what that leaves.
  * - `wish.ts`: what the user has asked for, as long as it takes.
  * - `writing.ts`: who may take the keyboard from whom.
  * - `clicks.ts`: whose click it is, and which is none.
@@ -15,16 +16,17 @@ import { followAct } from './wish';
 import { enterText, followKeyboard, leaveWindow } from './writing';
 
 export { keepKeys } from './keys';
+export { endPress, followPresses, latestPress, wasKeyLast } from './press';
 export * from './wish';
 export { isWriting, mayTakeKeyboard, startWriting, TEXTS } from './writing';
 
 /** What reaches nobody counts for nothing here either. */
 function hear(event: Event): void {
-  if (event.type === 'mousedown') followPress(event as MouseEvent);
   if (reachesNobody(event)) {
     event.preventDefault();
     event.stopImmediatePropagation();
   } else {
+    if (event.type === 'mousedown' || event.type === 'keydown') followPress(event);
     followKeyboard(event);
     followAct(event);
   }

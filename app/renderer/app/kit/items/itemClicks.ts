@@ -1,8 +1,7 @@
 import { watch } from 'vue';
+import { latestPress } from '@shared/gestures';
 import type { FileNode } from '@shared/model/fileNode';
 import type { ListItem } from '@shared/model/listItem';
-// Keeps the second half of a double click from an item that the first has brought there.
-import '@shared/gestures';
 
 /** What a row or tile tells its list; the list applies it to the selection or hands it on. */
 export interface ItemEvents<Item = FileNode> {
@@ -28,34 +27,22 @@ export type ItemEmit<Item = FileNode> = <Name extends keyof ItemEvents>(
 
 const DOUBLE_CLICK_TIME = 300;
 
-/** Counts how often the mouse was pressed. */
-let presses = 0;
-/** The press that began the click took the keyboard out of a name that was being edited. */
-let hasEndedEdit = false;
-document.addEventListener(
-  'mousedown',
-  () => {
-    presses += 1;
-    hasEndedEdit = document.activeElement?.matches('.item-name-field') ?? false;
-  },
-  { capture: true },
-);
-
 /**
  * Answers which item the latest press meant. A list that comes anew before the button is let go, or the drag
  * begins, may draw another in its place.
  */
 export function pressedItem<Item>(shown: () => Item): () => Item {
-  let pressed: { item: Item; press: number } | undefined;
+  let pressed: { item: Item; press: unknown } | undefined;
   watch(
     // In a list: Vue looks whether it gets a promise, and would watch the item itself for that from then on.
     () => [shown()] as const,
     (_, [before]) => {
-      if (pressed?.press !== presses) pressed = { item: before, press: presses };
+      const press = latestPress();
+      if (press && pressed?.press !== press) pressed = { item: before, press };
     },
     { flush: 'sync' },
   );
-  return () => (pressed?.press === presses ? pressed.item : shown());
+  return () => (pressed && pressed.press === latestPress() ? pressed.item : shown());
 }
 
 /** Answers which item a click means: the one that was pressed, if it comes from the mouse. */
@@ -64,6 +51,11 @@ export function clickedItem<Item>(
   pressed = pressedItem(shown),
 ): (event: MouseEvent) => Item {
   return ({ detail }) => (detail > 0 ? pressed() : shown());
+}
+
+/** The press that began the click took the keyboard out of a name that was being edited. */
+function hasEndedEdit(): boolean {
+  return latestPress()?.leaves?.matches('.item-name-field') ?? false;
 }
 
 /**
@@ -89,7 +81,7 @@ export function createItemClicks<Item extends ListItem>(
     if (event.shiftKey) emit('shiftAndClick', item);
     else if (event.ctrlKey) emit('ctrlAndClick', item);
     else if (opensAtOnce && (isSecond || (isSameNode && event.detail > 1))) return;
-    else if (isEditing() || hasEndedEdit) emit('blurEditingItem');
+    else if (isEditing() || hasEndedEdit()) emit('blurEditingItem');
     else if (opensAtOnce || isSecond) emit('itemClick', item);
     else emit('singleSelect', item);
   };

@@ -44,7 +44,8 @@ afterEach(() => {
 });
 
 function mouse(type: string, x: number, y: number, target: EventTarget = wrapper.element): void {
-  target.dispatchEvent(new MouseEvent(type, { clientX: x, clientY: y, bubbles: true }));
+  const detail = type === 'click' ? 1 : 0;
+  target.dispatchEvent(new MouseEvent(type, { clientX: x, clientY: y, bubbles: true, detail }));
 }
 
 it('selects exactly the items that the rectangle touches, back and forth', () => {
@@ -105,6 +106,7 @@ it('reports clicks beside the items, but not the one that ends a rectangle', () 
   mouse('click', 200, 95);
   // What was selected before goes as the rectangle begins.
   expect(selectCallback.mock.calls).toEqual([[false], [true]]);
+  mouse('mousedown', 10, 10, page);
   mouse('click', 10, 10, page);
   expect(selectCallback).toHaveBeenLastCalledWith(false);
 });
@@ -124,6 +126,7 @@ it.each([
   mouse('mouseup', 200, 340, target);
   mouse('click', 200, 340, target);
   expect(selectCallback).toHaveBeenCalledTimes(cleared);
+  mouse('mousedown', 200, 340);
   mouse('click', 200, 340);
   expect(selectCallback).toHaveBeenCalledTimes(cleared + 1);
 });

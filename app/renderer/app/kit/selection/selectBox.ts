@@ -1,4 +1,5 @@
 import type { Directive } from 'vue';
+import { endPress, latestPress } from '@shared/gestures';
 import { findScrollArea } from '../directives/findScrollArea';
 import { holdItems, releaseItems } from '../list/steadyItems';
 import {
@@ -54,7 +55,6 @@ const START_DISTANCE = 20;
 class SelectBox {
   private readonly page: HTMLElement;
   private endBand: (() => void) | undefined;
-  private closesMenu = false;
 
   constructor(
     private readonly container: HTMLElement,
@@ -64,27 +64,17 @@ class SelectBox {
   }
 
   listen(): void {
-    // Before the menu hears of it and goes.
-    window.addEventListener('mousedown', this.seeMenu, { capture: true });
     this.page.addEventListener('mousedown', this.press);
     this.page.addEventListener('click', this.click);
   }
 
   dispose(): void {
-    window.removeEventListener('mousedown', this.seeMenu, { capture: true });
     this.page.removeEventListener('mousedown', this.press);
     this.page.removeEventListener('click', this.click);
     this.endBand?.();
   }
 
-  private readonly seeMenu = (): void => {
-    const menus = document.querySelectorAll('[role="menu"]');
-    this.closesMenu = [...menus].some((menu) => menu.checkVisibility());
-  };
-
   private readonly click = (event: MouseEvent): void => {
-    const { closesMenu } = this;
-    this.closesMenu = false;
     const isOnItem = event
       .composedPath()
       .some(
@@ -94,7 +84,7 @@ class SelectBox {
           this.container.contains(element),
       );
     // Between the items a click beside an open menu only closes that: hundreds may be selected for it.
-    const isForMenu = closesMenu && this.container.contains(event.target as Node);
+    const isForMenu = latestPress()?.closesMenu && this.container.contains(event.target as Node);
     if (!isOnItem && !isForMenu) this.binding.selectCallback(false);
   };
 
@@ -150,7 +140,7 @@ class SelectBox {
       scrollBox.removeEventListener('scroll', apply);
       if (band) {
         apply();
-        swallowNextClick();
+        endPress();
         releaseItems();
         band.remove();
       }
@@ -214,13 +204,6 @@ function place(band: HTMLElement, { x1, x2, y1, y2 }: Range): void {
     width: `${x2 - x1}px`,
     height: `${y2 - y1}px`,
   });
-}
-
-/** The release over another element than the press ends in a click on both's parent. */
-function swallowNextClick(): void {
-  const swallow = (event: MouseEvent) => event.stopPropagation();
-  document.addEventListener('click', swallow, { capture: true, once: true });
-  setTimeout(() => document.removeEventListener('click', swallow, { capture: true }));
 }
 
 function pointOf(event: MouseEvent): Point {

@@ -11,7 +11,11 @@ const click = (text: string) =>
     .find((each) => each.textContent === text)!
     .click();
 
-afterEach(() => zvContextmenu.hide());
+afterEach(async () => {
+  zvContextmenu.hide();
+  // What the last press has asked for is over.
+  await new Promise((resolve) => setTimeout(resolve));
+});
 
 it('keeps one menu and tells each caller once that its menu is gone', () => {
   const hides = [vi.fn(), vi.fn()];

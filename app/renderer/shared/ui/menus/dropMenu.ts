@@ -1,6 +1,6 @@
 import { onBeforeUnmount, onDeactivated, onMounted, watch, type Ref } from 'vue';
+import { wasKeyLast } from '../../gestures';
 import { useClosingEscape } from './closeByEscape';
-import { wasKeyLast } from './lastInput';
 import { entryByKey } from './menuKeys';
 
 /**
