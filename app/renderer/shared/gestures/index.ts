@@ -8,7 +8,6 @@
  * - `clicks.ts`: whose click it is, and which is none.
  * - `keys.ts`: which keys reach nobody.
  */
-import { askAgain } from '../base/gate';
 import { mayTakeClick, mayTakeDoubleClick } from './clicks';
 import { isKept } from './keys';
 import { followPress } from './press';
@@ -22,14 +21,12 @@ export { isWriting, mayTakeKeyboard, startWriting, TEXTS } from './writing';
 
 /** What reaches nobody counts for nothing here either. */
 function hear(event: Event): void {
-  if (reachesNobody(event)) {
-    event.preventDefault();
-    event.stopImmediatePropagation();
-  } else {
-    if (event.type === 'mousedown' || event.type === 'keydown') followPress(event);
-    followKeyboard(event);
-    followAct(event);
+  if (!reachesNobody(event)) {
+    for (const follow of [followPress, followKeyboard, followAct]) follow(event);
+    return;
   }
+  event.preventDefault();
+  event.stopImmediatePropagation();
 }
 
 function reachesNobody(event: Event): boolean {
@@ -42,7 +39,4 @@ for (const type of ['mousedown', 'keydown', 'click', 'dblclick', 'contextmenu', 
   globalThis.addEventListener?.(type, hear, true);
 }
 globalThis.addEventListener?.('focusin', enterText);
-globalThis.addEventListener?.('blur', () => {
-  leaveWindow();
-  askAgain();
-});
+globalThis.addEventListener?.('blur', leaveWindow);

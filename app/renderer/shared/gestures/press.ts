@@ -10,11 +10,11 @@ export interface Press {
 }
 
 let latest: Press | undefined;
+/** Or a key. */
 let latestDown: Event | undefined;
 
-/** A key or a button of the mouse has gone down. */
 export function followPress(event: Event): void {
-  latestDown = event;
+  if (event.type === 'mousedown' || event.type === 'keydown') latestDown = event;
   if (event.type !== 'mousedown') return;
   const menus = [...document.querySelectorAll('[role="menu"]')];
   latest = {
@@ -42,9 +42,10 @@ export function followPresses(): () => boolean {
 }
 
 /**
- * Whether what opens now was asked for by keyboard, which then begins on its first entry. The browser's own
- * `:focus-visible` still holds after Esc, when the mouse opens the next menu.
+ * Whether what comes now was asked for by keyboard, or by that key: a menu then begins on its first entry. The
+ * browser's own `:focus-visible` still holds after Esc, when the mouse opens the next menu.
  */
-export function wasKeyLast(): boolean {
-  return latestDown?.type !== 'mousedown';
+export function wasKeyLast(key?: string): boolean {
+  const { type, key: last } = (latestDown ?? {}) as Partial<KeyboardEvent>;
+  return type !== 'mousedown' && (!key || key === last);
 }

@@ -1,3 +1,4 @@
+import { askAgain } from '../base/gate';
 import { topLayer } from '../ui/dialogs/topLayer';
 import { isInUserEvent } from './wish';
 
@@ -43,6 +44,7 @@ export function enterText(event: Event): void {
 
 export function leaveWindow(): void {
   typedIn = undefined;
+  askAgain();
 }
 
 /** Who has sent a line off waits for what comes of it. */

@@ -78,7 +78,7 @@ it.each([
   await groups.get('[aria-label=新建笔记分组]').trigger('click');
   await groups.get('input').setValue('new');
   const clicked = document.body.appendChild(document.createElement(beside));
-  clicked.dispatchEvent(new Event('pointerdown', { bubbles: true }));
+  clicked.dispatchEvent(new Event('mousedown', { bubbles: true }));
   groups.get('input').element.blur();
   clicked.focus();
   clicked.click();

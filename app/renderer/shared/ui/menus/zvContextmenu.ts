@@ -1,6 +1,6 @@
 import { mountAtPageEnd } from '../dialogs/mountAtPageEnd';
-import { closeByEscape } from './closeByEscape';
 import type { MenuEntry, Position } from './menuEntry';
+import { followMenu } from './openMenus';
 import ContextMenu from './ZvContextmenu.vue';
 
 export interface ContextmenuOptions {
@@ -36,10 +36,6 @@ export const zvContextmenu = {
       },
       onClose: () => close(),
     });
-    const closeFromOutside = (event: Event) => {
-      const isInside = event.target instanceof Element && event.target.closest('.zv-contextmenu');
-      if (!isInside) close();
-    };
     const returnKeyboard = () => {
       const hasKeyboard = document.activeElement?.closest('.zv-contextmenu');
       if (hasKeyboard && focusedBefore instanceof HTMLElement) {
@@ -49,17 +45,15 @@ export const zvContextmenu = {
     const close = () => {
       if (closeOpenMenu !== close) return;
       closeOpenMenu = undefined;
-      document.removeEventListener('mousedown', closeFromOutside, { capture: true });
       removeEventListener('resize', close);
-      forgetEscape();
+      forget();
       returnKeyboard();
       options.hide?.();
       remove();
     };
-    document.addEventListener('mousedown', closeFromOutside, { capture: true });
     // What it belongs to moves away from it.
     addEventListener('resize', close);
-    const forgetEscape = closeByEscape(close);
+    const forget = followMenu(close, (place) => place.closest('.zv-contextmenu') !== null);
     closeOpenMenu = close;
   },
 
