@@ -52,7 +52,7 @@ it('walks the drive by keyboard alone: opens a folder, selects, renames, goes ba
   await page.keyboard.type('idea');
   await page.keyboard.press('Enter');
   await page.getByText('重命名成功').waitFor();
-  await expectNames('plan 2.pdf', 'idea.pdf');
+  await expectNames('idea.pdf', 'plan 2.pdf');
 
   await page.keyboard.press('Backspace');
   await expectNames('Work', 'a song.mp3', 'letter.docx');
