@@ -55,6 +55,7 @@ export async function setState(
       await store.commits.inSlices(clear(store, space));
     store.transaction(() => {
       store.notes.clearAll(uin);
+      store.notePictures.removeWaiting(uin);
       store.noteGroups.removeAll(uin);
     });
   }

@@ -6,7 +6,7 @@ import type { AddressInfo } from 'node:net';
 import { expect, it, onTestFinished } from 'vitest';
 import { resultCodes } from '@protocol';
 import type { ServiceOptions } from '../service';
-import { post, startTestService } from '../testing';
+import { post, startTestService, type TestService, type TestUser } from '../testing';
 
 const MIB = 1 << 20;
 const png = (size: number) => Buffer.concat([Buffer.from('\x89PNG', 'latin1'), randomBytes(size)]);
@@ -19,7 +19,20 @@ async function serviceForTest(options: Partial<ServiceOptions> = {}) {
   return service;
 }
 
-it('serves an uploaded picture to anyone, outside the drive, and keeps it through the tidying', async () => {
+async function addPicture(service: TestService, user: TestUser, size: number): Promise<string> {
+  const picture = png(size - 4);
+  const file = { file_size: size, file_sha: hash('sha1', picture) };
+  const announced = (await user.command('NotePreUpload', { file })).file!;
+  const query = `check_key=${announced.check_key}&uin=${user.tickets.uin}&offset=0`;
+  await post(`${service.address}/upload?${query}`, picture, {});
+  return announced.https_raw_url!;
+}
+
+const textWith = (...pictures: string[]) => ({
+  item_htmltext: { note_html_content: pictures.map((url) => `<img src="${url}">`).join('') },
+});
+
+it('serves an uploaded picture to anyone, outside the drive, and keeps it with its note', async () => {
   const service = await startTestService();
   onTestFinished(() => rmSync(service.dataFolder, { recursive: true, force: true }));
   const [user, other] = [await service.addUser('ann'), await service.addUser('bob')];
@@ -36,6 +49,7 @@ it('serves an uploaded picture to anyone, outside the drive, and keeps it throug
   const known = { fast_flag: true, https_raw_url: url };
   expect((await user.command('NotePreUpload', request)).file).toMatchObject(known);
   expect((await other.command('NotePreUpload', request)).file?.fast_flag).toBe(false);
+  await user.command('NoteAdd', textWith(url!));
 
   await service.close();
   const now = () => Date.now() + 400 * 24 * 3600 * 1000;
@@ -57,6 +71,48 @@ it('takes by the older road only the picture that was announced', async () => {
   expect(await send(png(50))).toMatchObject(refused);
   expect(await send(picture)).toMatchObject({ rsp_header: { retcode: 0 } });
   expect(await digestAt(pic_url!)).toBe(hash('sha1', picture));
+});
+
+it('asks for room for the pictures of a text, but not again for those that its writer has cut', async () => {
+  const service = await serviceForTest();
+  const [ann, bob] = [await service.addUser('ann'), await service.addUser('bob')];
+  service.store.database.prepare('UPDATE accounts SET total_space = 10000').run();
+  const full = { ret: resultCodes.noSpaceLeft };
+  const pictures = [await addPicture(service, ann, 4000), await addPicture(service, ann, 4000)];
+  const { note_id = '' } = await ann.command('NoteAdd', textWith(...pictures));
+  await expect(addPicture(service, ann, 4000)).rejects.toMatchObject(full);
+
+  await ann.command('NoteModify', { note_id, ...textWith() });
+  service.addFile(ann.mainFolder, 'a', 9000);
+  await ann.command('NoteModify', { note_id, ...textWith(...pictures) });
+
+  service.addFile(bob.mainFolder, 'a', 5000);
+  const { note_id: own } = await bob.command('NoteAdd', textWith(pictures[0]));
+  const both = { note_id: own, ...textWith(...pictures) };
+  await expect(bob.command('NoteModify', both)).rejects.toMatchObject(full);
+
+  await ann.command('NoteDelete', { note_ids: [note_id] });
+  await ann.command('NoteRecycleClear', { note_ids: [note_id] });
+  expect(await ann.command('DiskUserInfoGet', {})).toMatchObject({ used_space: 9000 });
+  await addPicture(service, ann, 1000);
+});
+
+it("shows a link's pictures only to those whom its password has let in, and nobody their lasting address", async () => {
+  const service = await serviceForTest();
+  const user = await service.addUser('ann');
+  const url = await addPicture(service, user, 50);
+  const note_html_content = `<img src="${url}"><a href="${url}">${url}</a>`;
+  const { note_id = '' } = await user.command('NoteAdd', { item_htmltext: { note_html_content } });
+  const link = await user.command('ZyvoShareAddV2', { note_list: [note_id] });
+  const { raw_url = '', share_key } = link;
+  await user.command('ZyvoSharePwdCreate', { share_key, share_pwd: 'abc123' });
+  const entered = await fetch(`${raw_url}?pwd=abc123`, { redirect: 'manual' });
+  const headers = { cookie: entered.headers.get('set-cookie')!.split(';')[0] };
+  const page = await (await fetch(raw_url, { headers })).text();
+  expect(page).not.toContain(new URL(url).pathname);
+  const picture = service.address + /<img src="([^"]*picture=[^"]*)"/.exec(page)![1];
+  expect((await fetch(picture, { headers })).headers.get('content-type')).toBe('image/png');
+  expect((await fetch(picture)).status).toBe(428);
 });
 
 it('passes on pictures of allowed hosts, and never reaches the own network', async () => {

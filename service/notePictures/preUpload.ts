@@ -7,6 +7,9 @@ import { announcement } from '../transfer/commands';
 import { LIFETIME_OF_UPLOADS } from '../transfer/uploadRoad';
 import { LARGEST_PICTURE } from './pictureType';
 
+/** Pictures that no note names take no room of their account, but nobody shall fill the disk with them. */
+const MOST_WAITING = 1024 ** 3;
+
 export const preUploadCommands: Commands = {
   NotePreUpload(context, { file, pics: [older] = [] }) {
     if (file) return { file: announceFile(context, file) };
@@ -51,8 +54,11 @@ function announce(context: CommandContext, digest = '', digits: number, size = 0
   if (!isDigest || size <= 0) throw new Refusal(resultCodes.badRequest);
   if (size > LARGEST_PICTURE) throw new Refusal(resultCodes.fileTooLarge);
   const picture = store.notePictures.announce(account.uin, digest.toLowerCase(), size);
-  const room = store.spaces.freeBytes(drive) - store.notePictures.bytesOf(account.uin);
-  if (!picture.sha && size > room) throw new Refusal(resultCodes.noSpaceLeft);
+  const waiting = picture.sha ? 0 : store.notePictures.waitingBytes(account.uin) + size;
+  const isTooMuch =
+    waiting > MOST_WAITING ||
+    store.notePictures.bytesOf(account.uin, picture) > store.spaces.freeBytes(drive);
+  if (isTooMuch) throw new Refusal(resultCodes.noSpaceLeft);
   return picture;
 }
 

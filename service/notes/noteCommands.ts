@@ -15,6 +15,7 @@ import { Refusal } from '../refusal';
 import type { Steps } from '../store/commits';
 import { ActivityAction } from '../store/activity';
 import { UNGROUPED } from '../store/noteGroups';
+import { MOST_PICTURES, picturesIn } from '../store/notePictures';
 import type { Note, NoteFields } from '../store/notes';
 import { noteHead, NoteType, wholeNote } from './noteItems';
 import { wordsInSteps, wordsOf } from './wordsOf';
@@ -47,7 +48,8 @@ export const noteCommands: Commands = {
     if (findNote(context, request.note_id, true)) throw new Refusal(resultCodes.noteGone);
     const fields = fieldsOf(context, request, blank);
     const text = { content: contentOf(request) ?? '', words };
-    checkGrowth(context, bytesOf(fields) + Buffer.byteLength(text.content));
+    const bytes = bytesOf(fields) + Buffer.byteLength(text.content);
+    checkGrowth(context, bytes, text.content);
     const note = context.store.notes.add(context.account.uin, fields, text, request.note_id);
     return { note_id: note.key, ...written(context, note) };
   },
@@ -127,7 +129,7 @@ export function copyNote(actor: Actor, note: Note): Note {
   const { type, subtype, title, summary, thumb } = note;
   const fields = { group_id: UNGROUPED, type, subtype, title, summary, thumb };
   const text = { content: store.notes.contentOf(note), words: store.notes.wordsOf(note.id) };
-  checkGrowth(actor, bytesOf(fields) + store.notes.lengthOf(note));
+  checkGrowth(actor, bytesOf(fields) + store.notes.lengthOf(note), text.content);
   const copy = store.notes.add(caller.uin, fields, text);
   written(actor, copy);
   return copy;
@@ -186,7 +188,8 @@ function change(
   }
   const isNewer = note.version !== request.local_mtime;
   if (request.keep_newer && isNewer) throw new Refusal(resultCodes.noteChanged);
-  checkGrowth(context, bytesOf(fields) + length - bytesOf(note) - before);
+  const newText = isSameText ? undefined : content;
+  checkGrowth(context, bytesOf(fields) + length - bytesOf(note) - before, newText);
   if (isSameText && fields.type === note.type) {
     return written(context, notes.change(note, fields));
   }
@@ -195,11 +198,19 @@ function change(
   return written(context, notes.change(note, fields, { content: text, words }));
 }
 
-/** Notes count against their owner's space. Also in a full one they can be shortened. */
-function checkGrowth(actor: Actor, bytes: number): void {
-  const { folders, spaces } = actor.store;
-  if (bytes > 0)
-    checkSpace(actor, folders.byId(spaces.driveOf(actor.caller.uin).top_folder)!, bytes);
+/**
+ * Notes count against their owner's space, with the pictures that they name, whoever has uploaded them. Also
+ * in a full one they can be shortened.
+ */
+function checkGrowth(actor: Actor, ownBytes: number, newText = ''): void {
+  const { folders, spaces, notePictures } = actor.store;
+  const { uin } = actor.caller;
+  const pictures = picturesIn(newText);
+  if (pictures.length > MOST_PICTURES) {
+    throw new Refusal(resultCodes.tooManyItems, `一篇笔记最多${MOST_PICTURES}张图片`);
+  }
+  const bytes = ownBytes + notePictures.bytesIn(uin, pictures);
+  if (bytes > 0) checkSpace(actor, folders.byId(spaces.driveOf(uin).top_folder)!, bytes);
 }
 
 function bytesOf({ title, summary }: NoteFields): number {

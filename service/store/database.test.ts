@@ -93,6 +93,43 @@ it('knows which notes a saving had copied that an older service had begun', () =
   updated.close();
 });
 
+it('sorts out once which pictures the notes of an older database name', async () => {
+  const [rich, marked, lost] = ['a', 'b', 'c'].map((sign) => sign.repeat(32));
+  const old = new Sqlite(join(folder, 'drive.db'));
+  migrate(old, 46);
+  old.exec(`
+    INSERT INTO accounts (uin, kind, name, nickname, openid, password, total_space, created)
+      VALUES (1, 'kesh', 'mira', 'mira', '1', '', 1000, 0);
+    INSERT INTO note_pictures
+      VALUES ('${rich}', 1, '1', 10, 0, 'a'), ('${marked}', 1, '2', 20, 0, 'b'), ('${lost}', 1, '3', 40, 0, 'c')`);
+  const add = old.prepare(`
+    INSERT INTO notes (key, uin, group_id, type, subtype, title, summary, thumb, md5, version, created,
+        modified, clear_time, words, content)
+      VALUES (?, 1, 1, ?, 0, '', '', '', '', 0, 0, 0, ?, '', ?)`);
+  const texts = [
+    `<img src="https://gate.test/mv_tls_gate=old.test/notepic/${rich}">`,
+    `![](http://old.test/notepic/${marked}&#63;size=1)`,
+  ];
+  add.run('rich', 2, null, texts[0]);
+  add.run('marked', 6, Number.MAX_SAFE_INTEGER, texts[1]);
+  old.close();
+
+  let time = Date.now();
+  const { store, close } = await startTestService({ dataFolder: folder, now: () => time });
+  const { notes, notePictures, spaces } = store;
+  expect(spaces.usedBy(1)).toBe(texts.join('').length + 30);
+  notes.clear(notes.byKey(1, 'marked')!);
+  expect(spaces.usedBy(1)).toBe(texts[0].length + 10);
+  const left = () => [rich, marked, lost].map((key) => notePictures.byKey(key) !== undefined);
+  expect(left()).toEqual([true, false, true]);
+  for (let day = 0; day <= 30; day += 1) {
+    time += 24 * 60 * 60 * 1000;
+    notePictures.removeForgotten();
+  }
+  expect(left()).toEqual([true, false, false]);
+  await close();
+});
+
 it('leaves a database alone that a newer service wrote', () => {
   const path = join(folder, 'drive.db');
   const newer = new Sqlite(path);

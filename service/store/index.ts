@@ -110,8 +110,8 @@ export class Store {
     this.libraryChanges = new LibraryChanges(database);
     this.search = new Search(database);
     this.pictureWords = new PictureWords(database);
-    this.notes = new Notes(database, now);
     this.notePictures = new NotePictures(database, now);
+    this.notes = new Notes(database, this.notePictures, now);
     this.noteGroups = new NoteGroups(database);
     this.tasks = new Tasks(database, now);
     this.shares = new Shares(database, now);

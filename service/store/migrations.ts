@@ -1,6 +1,7 @@
 import type { Database } from 'better-sqlite3';
 import { keepFormerForm } from './formerForm';
 import { nameOrder } from './nameOrder';
+import { picturesIn } from './notePictures';
 
 /**
  * Every change of the database's form, in order. A step that was ever released stays as it is;
@@ -992,6 +993,44 @@ const steps: readonly string[] = [
   ALTER TABLE team_record_items ADD COLUMN begun INTEGER NOT NULL DEFAULT 0;
   CREATE INDEX records_of_item ON team_record_items (key);
   `,
+  `
+  -- Which pictures the texts of notes name; with the last note the picture goes. Any other one waits for
+  -- a note since the time that stands in "awaited".
+  ALTER TABLE note_pictures RENAME TO former_pictures;
+  CREATE TABLE note_pictures (
+    id INTEGER PRIMARY KEY,
+    key TEXT NOT NULL UNIQUE,
+    uin INTEGER REFERENCES accounts ON DELETE SET NULL,
+    announced TEXT NOT NULL,
+    size INTEGER NOT NULL,
+    awaited INTEGER,
+    sha TEXT,
+    UNIQUE (uin, announced, size)
+  ) STRICT;
+  INSERT INTO note_pictures (key, uin, announced, size, awaited, sha)
+    SELECT key, uin, announced, size, unixepoch() * 1000, sha FROM former_pictures;
+  DROP TABLE former_pictures;
+  CREATE INDEX note_pictures_of_content ON note_pictures (sha);
+
+  CREATE TABLE named_pictures (
+    note INTEGER NOT NULL REFERENCES notes ON DELETE CASCADE,
+    picture INTEGER NOT NULL REFERENCES note_pictures ON DELETE CASCADE,
+    PRIMARY KEY (note, picture)
+  ) STRICT, WITHOUT ROWID;
+  CREATE INDEX notes_of_picture ON named_pictures (picture);
+  INSERT INTO named_pictures
+    SELECT notes.id, note_pictures.id FROM notes CROSS JOIN json_each(pictures_in(content))
+      CROSS JOIN note_pictures ON note_pictures.key = value
+    WHERE instr(content, '/notepic/');
+  UPDATE note_pictures SET awaited = NULL WHERE id IN (SELECT picture FROM named_pictures);
+
+  CREATE TRIGGER pictures_cleared BEFORE DELETE ON notes BEGIN
+    DELETE FROM note_pictures
+      WHERE id IN (SELECT picture FROM named_pictures WHERE note = old.id) AND awaited IS NULL
+        AND NOT EXISTS (
+          SELECT 1 FROM named_pictures WHERE picture = note_pictures.id AND note != old.id);
+  END;
+  `,
 ];
 
 /** A newer service has written the database, and this one can't read it. */
@@ -1013,6 +1052,8 @@ export function migrate(database: Database, target = steps.length): void {
     );
   }
   database.function('order_of', { deterministic: true }, nameOrder as never);
+  const keysIn = (content: string) => JSON.stringify(picturesIn(content));
+  database.function('pictures_in', { deterministic: true }, keysIn as never);
   if (version > 0 && version < target) keepFormerForm(database);
   for (let next = version; next < target; next += 1) {
     database.transaction(() => {

@@ -5,6 +5,7 @@ import { believedTime } from './believedTime';
 import type { Steps } from './commits';
 import type { Database } from './database';
 import { newKey } from './keys';
+import type { NotePictures } from './notePictures';
 
 /** What a writer says of a note. */
 export interface NoteFields {
@@ -53,6 +54,7 @@ const searched = {
 export class Notes {
   constructor(
     private readonly database: Database,
+    private readonly pictures: NotePictures,
     private readonly now: () => number,
   ) {
     database.function('decoded', { deterministic: true }, decodeEntities as never);
@@ -131,7 +133,7 @@ export class Notes {
     const isFree =
       /^[0-9a-f]{32}$/.test(wanted) && this.countWhere('key = @wanted', { wanted }) === 0;
     const key = isFree ? wanted : newKey();
-    return this.database
+    const note = this.database
       .prepare<object, Note>(
         `INSERT INTO notes (key, uin, group_id, type, subtype, title, summary, thumb, md5, version,
            created, modified, words, content)
@@ -139,10 +141,13 @@ export class Notes {
            @now, @now, @words, @content) RETURNING ${head}`,
       )
       .get({ ...fields, ...text, key, uin, md5: md5Of(text.content), now: this.now() })!;
+    this.pictures.setText(note.id, text.content);
+    return note;
   }
 
   /** Without a text it keeps its own. */
   change({ id }: Note, fields: NoteFields, text?: NoteText): Note {
+    if (text) this.pictures.setText(id, text.content);
     const withText = text ? ', md5 = @md5, words = @words, content = @content' : '';
     return this.database
       .prepare<object, Note>(

@@ -51,7 +51,11 @@ export interface NewUpload extends ArrivingFile {
 const HOUR = 60 * 60 * 1000;
 const CONTENTS_OF_STEP = 1000;
 /** Each is also removed from the disk then, while everybody waits. */
-const FORGOTTEN_AT_ONCE = 20;
+export const FORGOTTEN_AT_ONCE = 20;
+
+const isUnused = ['files', 'note_pictures', 'uploads']
+  .map((table) => `NOT EXISTS (SELECT 1 FROM ${table} WHERE sha = contents.sha)`)
+  .join(' AND ');
 
 export class Uploads {
   constructor(
@@ -253,16 +257,24 @@ export class Uploads {
     const unused = this.database
       .prepare(
         `DELETE FROM contents WHERE sha IN (
-           SELECT sha FROM contents WHERE sha > @after AND sha <= @last
-             AND NOT EXISTS (SELECT 1 FROM files WHERE sha = contents.sha)
-             AND NOT EXISTS (SELECT 1 FROM note_pictures WHERE sha = contents.sha)
-             AND NOT EXISTS (SELECT 1 FROM uploads WHERE sha = contents.sha)
+           SELECT sha FROM contents WHERE sha > @after AND sha <= @last AND ${isUnused}
            ORDER BY sha LIMIT ${FORGOTTEN_AT_ONCE}) RETURNING sha`,
       )
       .pluck()
       .all({ after, last: last ?? 'z' }) as string[];
     const isCutShort = unused.length === FORGOTTEN_AT_ONCE;
     return { unused, last: isCutShort ? unused.sort().at(-1) : last };
+  }
+
+  /** Forgets those of these contents that no file or note needs any more, and answers them. */
+  forgetUnused(contents: string[]): string[] {
+    return this.database
+      .prepare(
+        `DELETE FROM contents WHERE sha IN (SELECT value FROM json_each(?)) AND ${isUnused}
+         RETURNING sha`,
+      )
+      .pluck()
+      .all(JSON.stringify(contents)) as string[];
   }
 
   private row(upload: NewUpload) {

@@ -107,9 +107,11 @@ export function endPictureUpload(
   upload: Upload,
   md5: string,
 ): Refusal | undefined {
-  if (!store.uploads.remove(upload.check_key)) return new Refusal(resultCodes.uploadGone);
+  const isWanted = store.uploads.remove(upload.check_key);
+  if (!isWanted || !store.notePictures.setContent(upload.mark, upload.sha)) {
+    return new Refusal(resultCodes.uploadGone);
+  }
   store.uploads.addContent(upload.sha, upload.size, md5);
   store.uploads.markFinished(upload);
-  store.notePictures.setContent(upload.mark, upload.sha);
   return undefined;
 }

@@ -19,6 +19,7 @@
 import { join } from 'node:path';
 import { setTimeout as delay } from 'node:timers/promises';
 import type { ServiceCore, ServicePart } from '../part';
+import { FORGOTTEN_AT_ONCE } from '../store/uploads';
 import { transferCommands } from './commands';
 import { ContentsAhead } from './contentsAhead';
 import { lackedDiskRoomLately } from './diskRoom';
@@ -83,6 +84,22 @@ export function startTransfer(core: ServiceCore): ServicePart & { uploads: Uploa
   store.recycleBin.whenFreed(() => {
     // It goes through all contents, which is not worth it for each small deletion.
     if (lackedDiskRoomLately()) askForSweep();
+  });
+
+  /** Contents of note pictures that are gone. */
+  const left = new Set<string>();
+  const removeLeft = async () => {
+    while (left.size > 0 && !isClosed) {
+      const next = [...left].slice(0, FORGOTTEN_AT_ONCE);
+      next.forEach((sha) => left.delete(sha));
+      store.transaction(() => store.uploads.forgetUnused(next)).forEach(removeContent);
+      await delay(REST_OF_SWEEP);
+    }
+  };
+  store.notePictures.whenRemoved((sha) => {
+    // Behind the commit, but before anybody is told of it. What fails is left to the sweep.
+    if (left.size === 0) queueMicrotask(() => void removeLeft().catch(() => left.clear()));
+    left.add(sha);
   });
 
   return {

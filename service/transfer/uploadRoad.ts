@@ -172,7 +172,7 @@ export class UploadRoad {
     try {
       await place();
       IncomingFile.remove(path);
-      const endOfKind = store.notePictures.byKey(upload.mark) ? endPictureUpload : endUpload;
+      const endOfKind = upload.name ? endUpload : endPictureUpload;
       const end = await store.commits.run(() => endOfKind(this.core, upload, md5));
       this.lateMd5.add(sha);
       if (end instanceof Refusal) return refused(end.code);

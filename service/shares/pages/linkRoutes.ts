@@ -22,6 +22,7 @@ import { pictureAddress, showItems } from './itemsPage';
 import { sendItems } from './linkDownloads';
 import { requireDropFolder, takeUpload } from './linkUploads';
 import { letIn, type LinkVisit } from './linkVisit';
+import { sendNotePicture } from './sharedNotes';
 
 /** A long page takes a while to write, so everybody else has their turn between two of them. */
 const turns = new FairTurns(2);
@@ -41,6 +42,7 @@ export function linkRoutes(
   const pages: Record<string, Page> = {
     dir: openFolder,
     view: viewFile,
+    picture: sendNotePicture,
     download: (visit, key) => sendItems(byTaker(visit), key),
     upload: (visit, key) => takeUpload(visit, gate, deliveries, key),
     client: (visit, key) => openInClient(byTaker(visit), key),

@@ -35,7 +35,7 @@ export async function letIn(visit: Visit, gate: ShareGate): Promise<LinkVisit | 
   const [shown] = cookiesNamed(request, PASS_COOKIE);
   const isBack = isSame(shown, pass);
   const password = form.get('pwd') ?? url.searchParams.get('pwd');
-  const isForFile = ['download', CONTENT].some((wish) => url.searchParams.has(wish));
+  const isForFile = ['download', 'picture', CONTENT].some((wish) => url.searchParams.has(wish));
 
   if (!isBack && !gate.knows(share, uin)) {
     // A page in the place of a file would count as the whole download. With 428, browsers keep what they

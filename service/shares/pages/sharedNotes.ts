@@ -1,9 +1,12 @@
 import { decodeEntities } from '../../notes/wordsOf';
 import { askerOf } from '../../asker';
+import { answerNotePicture } from '../../notePictures/answerPicture';
 import { html } from '../../site/html';
 import { Unreadable } from '../../readers';
 import type { Note } from '../../store/notes';
+import { requireUse } from '../linkLevels';
 import { isOpenTo } from '../linkRule';
+import { sharePath } from '../shareItem';
 import type { LinkVisit } from './linkVisit';
 
 export const noteStyle = `
@@ -35,12 +38,21 @@ export async function* sharedNotes(visit: LinkVisit): AsyncGenerator<string | Bu
   }
 }
 
-async function markupOf({ core, guest, request }: LinkVisit, { id }: Note) {
+/** A picture of these notes, at an address that ends with the link. */
+export function sendNotePicture(visit: LinkVisit, id: string): Promise<void> {
+  const { core, guest, response, share } = visit;
+  requireUse(share, 'view');
+  const picture = guest.store.notePictures.inShare(share.id, Number(id));
+  return answerNotePicture(core.blobs, response, picture, 'no-store');
+}
+
+async function markupOf({ core, guest, request, share }: LinkVisit, { id }: Note) {
   const { markupFiles, readers, store } = core;
   const asker = askerOf(guest.caller.uin, request);
+  const pictureRoad = sharePath(share, { picture: '' });
   try {
     return await markupFiles.made((target) =>
-      readers.read(asker, 'noteMarkup', target, store.database.name, id),
+      readers.read(asker, 'noteMarkup', target, store.database.name, id, pictureRoad),
     );
   } catch (error) {
     if (error instanceof Unreadable) return ['<p>这篇笔记无法在网页中显示</p>'];
