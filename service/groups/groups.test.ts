@@ -148,6 +148,16 @@ it.each([
   );
 });
 
+it('opens no invitation anew when the member who gave it comes back', async () => {
+  const [address, own] = [await group.invite(tom), await group.invite()];
+  await leave(tom);
+  const join = async (user: TestUser, url: string) =>
+    fetch(url, { method: 'POST', headers: { cookie: await browserCookie(service, user) } });
+  expect((await join(tom, own)).ok).toBe(true);
+  expect((await join(await service.addUser('eve'), address)).ok).toBe(false);
+  expect((await groupsOf(mira))[0]).toMatchObject({ user_count: 2 });
+});
+
 it('saves nothing through an invitation, and does not say that it did', async () => {
   const share_key = (await group.invite()).split('/').at(-1);
   const order = { share_key, dst_pdir_key: tom.mainFolder };

@@ -1,7 +1,7 @@
 /**
  * A group is a space on its owner's quota. Its commands check the group that the request names and call the
  * drive's own; `groupRule` decides the rest, so every address ends with the membership. An invitation is a
- * share link that opens nothing and holds while its maker is a member.
+ * share link that opens nothing and ends with its maker's membership.
  */
 import { joinCommands, type Commands } from '../commands/command';
 import type { ServiceCore, ServicePart } from '../part';

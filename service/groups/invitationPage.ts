@@ -1,29 +1,21 @@
-import { resultCodes, resultText } from '@protocol';
 import { html } from '../site/html';
 import { browserAccount } from '../site/webSignIn';
 import { joinChoice, showGreeting } from '../site/greeting';
-import { showMessage } from '../site/layout';
 import { sendOn, type Visit } from '../site/visit';
 import type { Folder } from '../store/folders';
 
-/**
- * The page of an invitation into the group of that top folder. It holds only as long as whoever gave
- * it is a member.
- */
+/** The page of an invitation into the group of that top folder. */
 export async function showInvitation(visit: Visit, top: Folder, inviter: number): Promise<void> {
-  const { core, request, url } = visit;
-  const { groups, accounts, commits } = core.store;
+  const { core, request, url, key } = visit;
+  const { groups, accounts, commits, shares } = core.store;
   const uin = browserAccount(core, request);
   if (uin && request.method === 'POST') {
     await commits.run(() => {
-      if (!groups.isMember(top.space, inviter) || groups.isMember(top.space, uin)) return;
+      if (!shares.byKey(key) || groups.isMember(top.space, uin)) return;
       groups.join(top.space, uin);
       groups.tell(top.space, uin, '加入了共享组');
     });
     return sendOn(visit, url.pathname);
-  }
-  if (!groups.isMember(top.space, inviter)) {
-    return showMessage(visit, 410, resultText(resultCodes.invitationEnded));
   }
   const isDone = uin !== undefined && groups.isMember(top.space, uin);
   showGreeting(visit, {

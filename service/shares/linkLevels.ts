@@ -25,6 +25,11 @@ export function isLinkLevel(level: number): boolean {
   return level in usesOfLevel;
 }
 
+/** Whether a link of that level lets nobody do more than this one does. */
+export function isWithin(level: number, share: Share): boolean {
+  return isLinkLevel(level) && usesOfLevel[level].every((use) => linkAllows(share, use));
+}
+
 export function linkAllows({ auth_level }: Share, use: LinkUse): boolean {
   return usesOfLevel[auth_level].includes(use);
 }

@@ -14,7 +14,7 @@ import { isFile, type Item } from '../rights';
 import { ActivityAction } from '../store/activity';
 import type { Share, ShareUse } from '../store/shares';
 import type { Space } from '../store/spaces';
-import { isLinkLevel, USUAL_LEVEL } from './linkLevels';
+import { isLinkLevel, isWithin, USUAL_LEVEL } from './linkLevels';
 import { authInfo, remainingTime, shareItem, topLevel } from './shareItem';
 import type { SharePasswords } from './sharePasswords';
 
@@ -89,7 +89,7 @@ export function ownerCommands(passwords: SharePasswords): Commands {
       const { auth_level = share.auth_level, expired_time: expires = share.expires } = wanted;
       const { pass_word, limit_visit_count: visit_limit = share.visit_limit } = wanted;
       if (expires * 1000 > latestTime) throw new Refusal(resultCodes.badRequest);
-      checkLevel(context, share, auth_level);
+      if (!isWithin(auth_level, share)) checkLevel(context, share, auth_level);
       if (pass_word) setPassword(context, share, pass_word);
       else if (pass_word !== undefined) removePassword(context, share);
       shares.setLimits(share.id, { auth_level, expires, visit_limit });
@@ -191,18 +191,15 @@ function requireGroup(context: CommandContext, { dir_list = [] }: ZyvoShareAddV2
   return top;
 }
 
-/**
- * A link that the caller may change: an own one, or any of a space that they manage. Whoever has
- * left a space has left the links behind that they made there.
- */
+/** A link that the caller may change: an own one, or any of a space that they manage. */
 function requireLink(context: CommandContext, key = ''): Share {
   const { store, account } = context;
   const share = store.shares.byKey(key);
   if (!share) throw new Refusal(resultCodes.shareGone);
-  const space = store.spaces.byId(share.space)!;
-  const isOwn =
-    share.maker === account.uin && may(context, 'read', store.folders.byId(space.top_folder)!);
-  if (!isOwn && !managesLinksOf(context, space)) throw new Refusal(resultCodes.notAllowed);
+  const isOwn = share.maker === account.uin;
+  if (!isOwn && !managesLinksOf(context, store.spaces.byId(share.space)!)) {
+    throw new Refusal(resultCodes.notAllowed);
+  }
   return share;
 }
 

@@ -4,7 +4,7 @@ import { waitText, WrongTries } from '../accounts/wrongTries';
 import type { Actor } from '../commands/command';
 import type { ServiceCore } from '../part';
 import { Refusal } from '../refusal';
-import type { Caller, Item } from '../rights';
+import type { Caller } from '../rights';
 import type { Share } from '../store/shares';
 import { isSame } from '../transfer/accessKeys';
 import { requireUse } from './linkLevels';
@@ -38,20 +38,10 @@ export class ShareGate {
 
   /** Refuses, with the reason, a link that nobody can use. */
   find(key = ''): Share {
-    const { shares, notes, accountStates } = this.core.store;
-    const share = shares.byKey(key);
-    if (!share) throw new Refusal(resultCodes.shareGone);
-    if (accountStates.isFrozen(share.maker)) {
-      throw new Refusal(resultCodes.shareGone, '分享者的账号受限，暂时无法访问');
-    }
-    if (isExpired(share, this.core.now())) throw new Refusal(resultCodes.shareExpired);
-    const items = [...shares.folders(share.id, 0, 50), ...shares.files(share.id, 0, 50)];
-    if (items.length === 0 && notes.ofShare(share.id).length === 0)
-      throw new Refusal(resultCodes.sharedItemsGone);
-    const maker = { uin: share.maker, session: '', proof: {} };
-    const isLost = (item: Item) => !this.core.rights.allows(maker, 'read', item);
-    if (items.length > 0 && items.every(isLost)) throw new Refusal(resultCodes.shareGone);
-    return share;
+    const share = this.core.store.shares.byKey(key);
+    const refusal = share ? whyClosed(this.core, share) : new Refusal(resultCodes.shareGone);
+    if (refusal) throw refusal;
+    return share!;
   }
 
   /** Refuses, with the reason, a guest whose link has ended since they came in. */
@@ -129,6 +119,26 @@ export class ShareGate {
     }
     throw new Refusal(resultCodes.wrongSharePassword);
   }
+}
+
+/** Why nobody at all can use the link; nothing where somebody may. */
+export function whyClosed(
+  { store, rights, now }: Pick<ServiceCore, 'store' | 'rights' | 'now'>,
+  share: Share,
+): Refusal | undefined {
+  const { shares, notes, accountStates } = store;
+  if (accountStates.isFrozen(share.maker)) {
+    return new Refusal(resultCodes.shareGone, '分享者的账号受限，暂时无法访问');
+  }
+  if (isExpired(share, now())) return new Refusal(resultCodes.shareExpired);
+  const items = [...shares.folders(share.id, 0, 50), ...shares.files(share.id, 0, 50)];
+  if (items.length === 0) {
+    const hasNotes = notes.ofShare(share.id).length > 0;
+    return hasNotes ? undefined : new Refusal(resultCodes.sharedItemsGone);
+  }
+  const maker = { uin: share.maker, session: '', proof: {} };
+  const isOpen = items.some((item) => rights.allows(maker, 'read', item));
+  return isOpen ? undefined : new Refusal(resultCodes.shareGone);
 }
 
 export function isUsedUp({ visits, visit_limit }: Share): boolean {

@@ -3,8 +3,7 @@ import type { Actor, CommandContext } from '../commands/command';
 import { thumbnailAddresses } from '../commands/items';
 import type { Share } from '../store/shares';
 import { USUAL_LEVEL } from './linkLevels';
-import { isExpired } from './linkRule';
-import { isUsedUp } from './shareGate';
+import { isUsedUp, whyClosed } from './shareGate';
 
 const NO_END = -1;
 const TOP_LEVEL = 10;
@@ -26,7 +25,7 @@ export function shareItem(context: CommandContext, share: Share, password?: stri
     short_url: address,
     create_time: seconds,
     share_time: seconds,
-    result: resultOf(context, share, count.folders + count.files),
+    result: resultOf(context, share),
     type: share.sealed_password ? ShareType.secret : ShareType.open,
     share_pwd: password,
     remain_time: remainingTime(context, share),
@@ -70,10 +69,9 @@ export function remainingTime({ now }: CommandContext, { expires }: Share): numb
   return expires > 0 ? Math.max(0, Math.ceil(expires - now() / 1000)) : NO_END;
 }
 
-function resultOf({ store, now }: CommandContext, share: Share, items: number): number {
-  if (items === 0 && store.notes.ofShare(share.id).length === 0) return resultCodes.sharedItemsGone;
-  if (isExpired(share, now())) return resultCodes.shareExpired;
-  return isUsedUp(share) ? resultCodes.shareUsedUp : resultCodes.done;
+function resultOf(context: CommandContext, share: Share): number {
+  const usual = isUsedUp(share) ? resultCodes.shareUsedUp : resultCodes.done;
+  return whyClosed(context, share)?.code ?? usual;
 }
 
 export function sharePath({ key }: Pick<Share, 'key'>, query: Record<string, string> = {}): string {

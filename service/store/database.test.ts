@@ -130,6 +130,37 @@ it('sorts out once which pictures the notes of an older database name', async ()
   await close();
 });
 
+it('ends the links and invitations of those who have gone', () => {
+  const old = new Sqlite(join(folder, 'drive.db'));
+  migrate(old, 47);
+  old.exec(`
+    INSERT INTO accounts (uin, kind, name, nickname, openid, password, total_space, created)
+      SELECT value, 'kesh', value, value, value, '', 0, 0 FROM json_each('[1, 2, 3]');
+    INSERT INTO spaces (id, kind, owner, root_key, top_folder)
+      VALUES (1, 'team', 1, 'a', 1), (2, 'group', 1, 'b', 2), (3, 'drive', 2, 'c', 3);
+    INSERT INTO folders (id, key, space, name, name_order, created, modified)
+      SELECT value, value, value, value, '', 0, 0 FROM json_each('[1, 2, 3]');
+    INSERT INTO teams (space, most_members) VALUES (1, 9);
+    INSERT INTO team_members (space, uin, name, level, joined)
+      VALUES (1, 1, 'creator', 10, 0), (1, 3, 'member', 40, 0);
+    INSERT INTO shared_groups (space, description, type) VALUES (2, '', 0);
+    INSERT INTO group_members (space, uin) VALUES (2, 1);
+    INSERT INTO shares (id, key, maker, space, name, kind, created)
+      VALUES (1, 'of a member', 3, 1, '', 'items', 0), (2, 'of nobody', 2, 1, '', 'items', 0),
+        (3, 'into the group', 1, 3, '', 'invitation', 0), (4, 'by nobody', 2, 3, '', 'invitation', 0),
+        (5, 'own', 2, 3, '', 'items', 0);
+    INSERT INTO share_items (share, folder) VALUES (1, 1), (2, 1), (3, 2), (4, 2), (5, 3);
+    INSERT INTO team_invitations
+      VALUES ('by the creator', 1, 1, 0, 9), ('by a former manager', 1, 3, 0, 9);
+  `);
+  old.close();
+  const updated = openDatabase(join(folder, 'drive.db'));
+  const keysOf = (table: string) => updated.prepare(`SELECT key FROM ${table}`).pluck().all();
+  expect(keysOf('shares ORDER BY id')).toEqual(['of a member', 'into the group', 'own']);
+  expect(keysOf('team_invitations')).toEqual(['by the creator']);
+  updated.close();
+});
+
 it('leaves a database alone that a newer service wrote', () => {
   const path = join(folder, 'drive.db');
   const newer = new Sqlite(path);

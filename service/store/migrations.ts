@@ -1031,6 +1031,32 @@ const steps: readonly string[] = [
           SELECT 1 FROM named_pictures WHERE picture = note_pictures.id AND note != old.id);
   END;
   `,
+  `
+  -- By which invitation somebody came, or wishes to come.
+  ALTER TABLE team_members ADD COLUMN invitation TEXT;
+  ALTER TABLE team_notices ADD COLUMN invitation TEXT;
+  CREATE INDEX shut_team_folders ON team_levels (folder) WHERE level = 0;
+
+  -- Links and invitations end with the membership by which they were made.
+  CREATE TRIGGER team_member_gone AFTER DELETE ON team_members BEGIN
+    DELETE FROM shares WHERE space = old.space AND maker = old.uin;
+    DELETE FROM team_invitations WHERE space = old.space AND inviter = old.uin;
+  END;
+  CREATE TRIGGER team_manager_gone AFTER UPDATE OF level ON team_members WHEN new.level > 20 BEGIN
+    DELETE FROM team_invitations WHERE space = new.space AND inviter = new.uin;
+  END;
+  CREATE TRIGGER group_member_gone AFTER DELETE ON group_members BEGIN
+    DELETE FROM shares WHERE kind = 'invitation' AND maker = old.uin AND id IN (
+      SELECT share FROM share_items JOIN spaces ON top_folder = folder WHERE spaces.id = old.space);
+  END;
+  DELETE FROM shares WHERE space IN (SELECT space FROM teams)
+    AND (space, maker) NOT IN (SELECT space, uin FROM team_members);
+  DELETE FROM shares WHERE kind = 'invitation' AND NOT EXISTS (
+    SELECT 1 FROM share_items JOIN spaces ON top_folder = folder
+    JOIN group_members ON group_members.space = spaces.id WHERE share = shares.id AND uin = maker);
+  DELETE FROM team_invitations
+    WHERE (space, inviter) NOT IN (SELECT space, uin FROM team_members WHERE level <= 20);
+  `,
 ];
 
 /** A newer service has written the database, and this one can't read it. */

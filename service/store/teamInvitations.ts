@@ -1,6 +1,6 @@
 import type { Database } from './database';
 import { newKey } from './keys';
-import { TeamLevel, type TeamMember } from './teams';
+import type { TeamMember } from './teams';
 
 export interface TeamInvitation {
   key: string;
@@ -11,7 +11,7 @@ export interface TeamInvitation {
   ends: number;
 }
 
-/** Links into teams. One holds while whoever gave it manages the team. */
+/** Links into teams. One ends when whoever gave it manages the team no longer. */
 export class TeamInvitations {
   constructor(
     private readonly database: Database,
@@ -29,9 +29,7 @@ export class TeamInvitations {
   find(key: string): TeamInvitation | undefined {
     return this.database
       .prepare<[string, number], TeamInvitation>(
-        `SELECT team_invitations.* FROM team_invitations
-         JOIN team_members USING (space) WHERE key = ? AND ends > ?
-           AND uin = team_invitations.inviter AND level <= ${TeamLevel.manager}`,
+        'SELECT * FROM team_invitations WHERE key = ? AND ends > ?',
       )
       .get(key, this.now());
   }
@@ -43,14 +41,21 @@ export class TeamInvitations {
       .run(Number(needsReview), this.now() + lifetime, key);
   }
 
-  /** Whoever is put out of the team needs a new one. */
-  closeAllTo({ space, uin }: TeamMember): void {
+  /**
+   * Whoever is put out of the team needs a new one. The one by which they came ends for all, as they could
+   * use it under another name. Answers whether it still held.
+   */
+  closeAllTo({ space, uin, invitation }: TeamMember): boolean {
+    const { changes } = this.database
+      .prepare('DELETE FROM team_invitations WHERE key = ? AND ends > ?')
+      .run(invitation, this.now());
     this.database
       .prepare(
         `INSERT OR IGNORE INTO closed_team_invitations (invitation, uin)
          SELECT key, ? FROM team_invitations WHERE space = ?`,
       )
       .run(uin, space);
+    return changes > 0;
   }
 
   isClosedTo({ key }: TeamInvitation, uin: number): boolean {

@@ -2,7 +2,7 @@ import type { Database } from './database';
 import { TeamLevel } from './teams';
 
 /** What `notice_type` of the commands means. */
-export const NoticeType = { folder: 1, role: 2, wish: 3, joined: 4 } as const;
+export const NoticeType = { folder: 1, role: 2, wish: 3, joined: 4, invitation: 5 } as const;
 
 /** What became of a wish to join, as the commands say it. */
 export const Decision = { agreed: 3, refused: 4 } as const;
@@ -18,14 +18,17 @@ export interface NewNotice {
   to: number[];
   /** Who gave the invitation that led to a wish. */
   inviter?: number;
+  /** The key of that one. */
+  invitation?: string;
   /** Key of the folder that it is about. */
   folder?: string;
 }
 
-export interface TeamNotice extends Omit<NewNotice, 'to' | 'inviter' | 'folder'> {
+export interface TeamNotice extends Omit<NewNotice, 'to' | 'inviter' | 'invitation' | 'folder'> {
   id: number;
   time: number;
   inviter: number | null;
+  invitation: string | null;
   folder: string | null;
   /** Of a wish that was decided: one of `Decision`, and who decided. */
   decision: number | null;
@@ -42,10 +45,10 @@ export class TeamNotices {
   add({ to, ...notice }: NewNotice): void {
     const { lastInsertRowid } = this.database
       .prepare(
-        `INSERT INTO team_notices (space, type, text, by, inviter, folder, time)
-         VALUES (@space, @type, @text, @by, @inviter, @folder, @time)`,
+        `INSERT INTO team_notices (space, type, text, by, inviter, invitation, folder, time)
+         VALUES (@space, @type, @text, @by, @inviter, @invitation, @folder, @time)`,
       )
-      .run({ inviter: null, folder: null, ...notice, time: this.now() });
+      .run({ inviter: null, invitation: null, folder: null, ...notice, time: this.now() });
     const give = this.database.prepare(
       `INSERT OR IGNORE INTO received_team_notices (member, notice)
        SELECT id, ? FROM team_members WHERE space = ? AND uin = ?`,

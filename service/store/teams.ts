@@ -38,6 +38,8 @@ export interface TeamMember {
   /** In the whole team: creator, manager or edit. */
   level: number;
   inviter: number | null;
+  /** The key of the one by which they came. */
+  invitation: string | null;
   joined: number;
 }
 
@@ -136,14 +138,19 @@ export class Teams {
   }
 
   /** An account that is a member already stays as it is. */
-  join(space: number, uin: number, inviter: number | null = null): void {
+  join(
+    space: number,
+    uin: number,
+    inviter: number | null = null,
+    invitation: string | null = null,
+  ): void {
     const { changes } = this.database
       .prepare(
-        `INSERT INTO team_members (space, uin, name, level, inviter, joined)
-         SELECT ?, uin, nickname, ${TeamLevel.edit}, ?, ? FROM accounts WHERE uin = ?
+        `INSERT INTO team_members (space, uin, name, level, inviter, invitation, joined)
+         SELECT ?, uin, nickname, ${TeamLevel.edit}, ?, ?, ? FROM accounts WHERE uin = ?
          ON CONFLICT DO NOTHING`,
       )
-      .run(space, inviter, this.now(), uin);
+      .run(space, inviter, invitation, this.now(), uin);
     if (changes === 0) return;
     this.database
       .prepare(
@@ -153,7 +160,7 @@ export class Teams {
       .run(this.member(space, uin)!.id, space);
   }
 
-  /** The folders that the member owns go to the creator. */
+  /** The folders that the member owns go to the creator. Their links and invitations end. */
   remove({ id, space }: TeamMember): void {
     this.database
       .prepare(

@@ -19,7 +19,7 @@ export async function showTeamInvitation(visit: Visit): Promise<void> {
   const invitation = teamInvitations.find(key);
   if (!invitation) return showMessage(visit, 410, resultText(resultCodes.invitationEnded));
   if (uin && request.method === 'POST') {
-    await commits.run(() => acceptInvitation(core.store, invitation, uin));
+    await commits.run(() => acceptInvitation(core.store, key, uin));
     return sendOn(visit, url.pathname);
   }
   const standing = uin ? standingOf(core.store, invitation, uin) : 'invited';
@@ -54,16 +54,23 @@ function standingOf(store: Store, invitation: TeamInvitation, uin: number): Stan
   return needs_review && teamNotices.hasOpenWish(space, uin) ? 'waiting' : 'invited';
 }
 
-function acceptInvitation(store: Store, invitation: TeamInvitation, uin: number): void {
-  if (standingOf(store, invitation, uin) !== 'invited') return;
+function acceptInvitation(store: Store, key: string, uin: number): void {
+  const invitation = store.teamInvitations.find(key);
+  if (!invitation || standingOf(store, invitation, uin) !== 'invited') return;
   const { teams, accounts } = store;
   const { space, inviter } = invitation;
   const name = accounts.byUin(uin)!.nickname;
   const managers = teams.members(space).filter(({ level }) => level <= TeamLevel.manager);
-  const notice = { space, by: uin, to: managers.map((manager) => manager.uin), inviter };
+  const notice = {
+    space,
+    by: uin,
+    to: managers.map((manager) => manager.uin),
+    inviter,
+    invitation: key,
+  };
   if (invitation.needs_review) {
     return sendNotice(store, { ...notice, type: NoticeType.wish, text: `${name}申请加入团队` });
   }
-  teams.join(space, uin, inviter);
+  teams.join(space, uin, inviter, key);
   sendNotice(store, { ...notice, type: NoticeType.joined, text: `${name}加入了团队` });
 }

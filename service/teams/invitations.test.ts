@@ -73,6 +73,33 @@ it('lets somebody who was put out come back by a new invitation only', async () 
   expect(await accept((await invite(creator)).invite_url, guest)).toMatch(/^200.*你已加入团队/);
 });
 
+it('ends for all the invitation by which somebody came who is put out, and says so', async () => {
+  const { invite_url } = await invite(creator);
+  const other = await service.addUser('other');
+  const second = await service.addUser('second');
+  for (const user of [other, second]) await accept(invite_url, user);
+  const putOut = (user: TestUser) =>
+    creator.command('ZyvoTeamUserBatchDelete', { user_uin_list: [user.tickets.uin] }, team.head);
+  await putOut(other);
+  expect(await accept(invite_url, await service.addUser('third'))).toMatch(/^410.*邀请已失效/);
+  await putOut(second);
+  const { notice_list } = await creator.command('ZyvoPageGetNoticeList', {}, team.head);
+  const told = notice_list!.filter(({ notice_desc }) => notice_desc!.includes('对所有人失效'));
+  expect(told).toMatchObject([{ notice_desc: expect.stringContaining('other') as string }]);
+});
+
+it('ends the invitations of a manager who manages no longer', async () => {
+  const setLevel = (auth_level: number) =>
+    creator.command('ZyvoTeamUserModify', { user_uin: member.tickets.uin, auth_level }, team.head);
+  await setLevel(20);
+  const { invite_url } = await invite(member);
+  expect(await visit(invite_url)).toMatch(/^200/);
+  await setLevel(40);
+  await setLevel(20);
+  expect(await visit(invite_url)).toMatch(/^410/);
+  await setLevel(40);
+});
+
 it('lets an invited person create an account on the page, and join with it', async () => {
   const { invite_url } = await invite(creator);
   const page = await (await fetch(invite_url!)).text();

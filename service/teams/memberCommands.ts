@@ -75,13 +75,20 @@ export const memberCommands: Commands = {
   },
 
   ZyvoTeamUserBatchDelete(context, { user_uin_list = [] }) {
-    const { store } = context;
+    const { store, account } = context;
     const { team } = requireManagedTeam(context);
     for (const uin of new Set(user_uin_list)) {
       const member = requireMember(store, team, uin);
       if (member.level <= TeamLevel.manager) throw new Refusal(resultCodes.notAllowed);
       store.teams.remove(member);
-      store.teamInvitations.closeAllTo(member);
+      if (!store.teamInvitations.closeAllTo(member)) continue;
+      sendNotice(store, {
+        space: team.space,
+        type: NoticeType.invitation,
+        text: `${member.name}被移出团队，其加入时使用的邀请链接已对所有人失效`,
+        by: account.uin,
+        to: [account.uin, member.inviter!],
+      });
     }
     return {};
   },

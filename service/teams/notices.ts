@@ -68,7 +68,7 @@ export const noticeCommands: Commands = {
     }
     if (read_flag === Decision.agreed && !teams.member(team.space, wish.by)) {
       checkFreePlaces(context.store, team, 1);
-      teams.join(team.space, wish.by, wish.inviter);
+      teams.join(team.space, wish.by, wish.inviter, wish.invitation);
     }
     teamNotices.decide(wish.id, read_flag, member.uin);
     return {};

@@ -234,14 +234,33 @@ it('shares team items by link, each member their own, and the managers all', asy
   await creator.command('ZyvoShareDelete', { share_key_list: [own] }, team.head);
   expect((await page()).status).toBe(404);
 
-  const left = { share_key: await share(member, open), share_pwd: 'secret' };
+  const left = await share(member, open);
   const people = { user_uin_list: [member.tickets.uin] };
   await creator.command('ZyvoTeamUserBatchDelete', people, team.head);
-  for (const command of ['ZyvoSharePwdCreate', 'ZyvoShareTraceInfoList'] as const) {
-    await expect(member.command(command, { ...left, type: 1 })).rejects.toMatchObject({
-      ret: resultCodes.notAllowed,
-    });
-  }
+  await creator.command('ZyvoTeamUserAdd', people, team.head);
+  await creator.command('ZyvoTeamDirUserBatchOp', {
+    ...{ dir_key: open, member_uin_list: people.user_uin_list },
+    ...{ op_type: 1, auth_level: TeamLevel.edit },
+  });
+  expect((await fetch(`${service.address}/s/${left}`)).status).toBe(404);
+  expect(await list(creator)).toEqual([other]);
+});
+
+it('lets a link that takes uploads be made narrower when its maker may only read', async () => {
+  const link = { dir_list: [{ dir_key: open }], zyvo_share_auth_info: { auth_level: 10 } };
+  const { share_key } = await member.command('ZyvoShareAddV2', link, team.head);
+  const { teams, teamLevels, folders } = service.store;
+  const { id } = teams.member(team.uin, member.tickets.uin)!;
+  teamLevels.set(folders.byKey(open)!, { member: id }, TeamLevel.read);
+  const change = (auth_level: number, more = {}) => {
+    const request = { share_key, zyvo_share_auth_info: { auth_level, ...more } };
+    return creator.command('ZyvoShareModify', request, team.head);
+  };
+  const limits = { pass_word: 'k7x2mq', limit_visit_count: 3, expired_time: 4e9 };
+  expect(await change(10, limits)).toMatchObject({ zyvo_share_auth_info: limits });
+  for (const level of [20, 50]) await change(level);
+  await expect(change(20)).rejects.toMatchObject({ ret: resultCodes.notAllowed });
+  await expect(change(60)).rejects.toMatchObject({ ret: resultCodes.badRequest });
 });
 
 it('gives each member a key of their own to a document, which outlasts those of others', async () => {

@@ -175,7 +175,10 @@ export const teamMemberModule = defineModule({
       const team = state.curTeamNode!;
       ask('移出团队', '确定要移出团队吗？', member.getName(), async () => {
         const request = requestsFor(team).removeMember({ memberUinList: [member.getUin()] });
-        if (await tellChange(request, '移出成功')) team.removeMember(member);
+        if (!(await tellChange(request, '移出成功'))) return;
+        team.removeMember(member);
+        // The service tells when an invitation has ended by it.
+        void this.root.dispatch('team/loadUreadNoticeCount');
       });
     },
 
