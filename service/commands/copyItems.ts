@@ -4,7 +4,7 @@ import type { Item } from '../rights';
 import type { Steps } from '../store/commits';
 import { ITEMS_OF_STEP, type Folder } from '../store/folders';
 import { newKey } from '../store/keys';
-import { checkSpace, findFile, findFolder, may, requireFolder, sizeOf } from './access';
+import { checkSpace, findFile, findFolder, may, requireFolder, sizer } from './access';
 import { changeItems, contentOf, type ItemBatch, type ItemResults } from './changes';
 import type { Actor } from './command';
 import { checkDepth, checkPlace } from './folders';
@@ -56,10 +56,11 @@ export interface CopySize {
 
 export function* sizeOfCopy(actor: Actor, batch: ItemBatch): Steps<CopySize> {
   const copy = { direct: 0, items: 0, bytes: 0 };
+  const sizeBelow = sizer(actor);
   for (const key of new Set(batch.dir_list?.map((item) => item.dir_key))) {
     const folder = findFolder(actor, 'read', key);
     if (!folder) continue;
-    const size = sizeOf(actor, folder);
+    const size = sizeBelow(folder);
     copy.direct += 1;
     copy.items += 1 + size.folders + size.files;
     copy.bytes += size.bytes;

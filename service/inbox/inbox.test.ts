@@ -64,6 +64,22 @@ it('takes files beside those that are there, and tells nothing of them', async (
   ]);
 });
 
+it('shows what was handed in by no link to a folder above, but by one of its own', async () => {
+  const { mainFolder: pdir_key } = user;
+  const outer = (await user.command('DiskDirCreate', { pdir_key, dir_name: 'school' })).dir_key!;
+  await user.command('DiskDirFileBatchMove', { dir_list: [{ dir_key }], dst_pdir_key: outer });
+  await send((await begin('essay.txt', 3)).id, 'his');
+  const guest = await service.addUser('guest');
+  const openBy = async (shared: string) => {
+    const link = await user.command('ZyvoShareAddV2', { dir_list: [{ dir_key: shared }] });
+    const list = (wanted: string) =>
+      guest.command('ZyvoShareDirList', { share_key: link.share_key, dir_key: wanted });
+    return [(await list(shared)).dir_list, (await list(dir_key)).file_list];
+  };
+  expect(await openBy(dir_key)).toMatchObject([[], [{ filename: 'essay.txt' }]]);
+  await expect(openBy(outer)).rejects.toMatchObject({ ret: resultCodes.folderGone });
+});
+
 it('makes one whole file of pieces that hang, and of those that come twice', async () => {
   const { id } = await begin('essay.txt', 9);
   await send(id, 'one');

@@ -1,10 +1,11 @@
 /**
  * A caller whose proof names a link reads by `linkRule.ts` alone: the link's items and what lies below them,
- * while the link lives, its password is the one that was given, and its maker may read them. Every download
- * and thumbnail address carries that proof, so whatever ends a link ends them all. `linkLevels.ts` says what
- * visitors may do; their uploads come in its maker's name. `ShareGate` lets people in, counts them, and
- * slows down guessing from each network, for commands and for the page `/s/<key>`. A key of the clipboard
- * stands where a link's key may, and opens items to their own user for a day.
+ * less `store.apartFolders`, while the link lives, its password is the one that was given, and its maker may
+ * read the items. In a team it ends with its maker's membership. Every download and thumbnail address carries
+ * that proof, so whatever ends a link ends them all. `linkLevels.ts` says what visitors may do; their uploads
+ * come in its maker's name. `ShareGate` lets people in, counts them, and slows down guessing from each
+ * network, for commands and for the page `/s/<key>`. A key of the clipboard stands where a link's key may,
+ * and opens items to their own user for a day.
  */
 import { join } from 'node:path';
 import type { DeliveryPart } from '../deliveries';

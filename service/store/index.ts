@@ -2,6 +2,7 @@ import { Accounts } from './accounts';
 import { AccountStates } from './accountStates';
 import { Activity } from './activity';
 import { Answers } from './answers';
+import { ApartFolders } from './apartFolders';
 import { Changes } from './changes';
 import { ClientSettings } from './clientSettings';
 import { Clipboards } from './clipboards';
@@ -62,6 +63,7 @@ export class Store {
   readonly teamNotices: TeamNotices;
   readonly teamLog: TeamLog;
   readonly inboxes: Inboxes;
+  readonly apartFolders: ApartFolders;
   readonly trees: Trees;
   readonly recycleBin: RecycleBin;
   readonly uploads: Uploads;
@@ -102,6 +104,7 @@ export class Store {
     this.teamNotices = new TeamNotices(database, now);
     this.teamLog = new TeamLog(database, now);
     this.inboxes = new Inboxes(database);
+    this.apartFolders = new ApartFolders(database);
     this.trees = new Trees(database, this.folders);
     const standIns = new StandIns(database, this.folders, this.files, this.trees);
     this.recycleBin = new RecycleBin(database, this.folders, this.files, this.trees, standIns, now);

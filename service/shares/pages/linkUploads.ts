@@ -6,7 +6,7 @@ import { html, join, type Markup } from '../../site/html';
 import { Refusal } from '../../refusal';
 import type { Folder } from '../../store/folders';
 import { linkAllows, requireUse } from '../linkLevels';
-import { liesIn } from '../linkRule';
+import { sharedAbove } from '../linkRule';
 import { NOBODY, type ShareGate } from '../shareGate';
 import { sharePath } from '../shareItem';
 import type { LinkVisit } from './linkVisit';
@@ -42,7 +42,7 @@ export function requireDropFolder(visit: LinkVisit, key: string): Folder {
   const share = store.shares.byKey(visit.share.key)!;
   requireUse(share, 'upload');
   const folder = requireFolder(makerOf(visit), 'add', key);
-  if (!liesIn(store, share, folder)) throw new Refusal(resultCodes.folderGone);
+  if (!sharedAbove(store, share, folder)) throw new Refusal(resultCodes.folderGone);
   return folder;
 }
 
