@@ -36,8 +36,11 @@ export function zipOf(
   dateHeads(archive);
   const output = archive.outputStream as Readable;
   const fail = (error: Error) => output.destroy(error);
+  const breakOff = () => fail(new HttpError(403, 'This address no longer holds'));
   const leaving = new AbortController();
   const contents: Held[] = [];
+  /** Of those that were put in. */
+  let first: Folder | DriveFile | undefined;
   let reading: ReadStream | undefined;
   archive.on('error', fail);
   output.on('close', () => {
@@ -56,8 +59,7 @@ export function zipOf(
     const options = { size, ...dated(modified), mode: 0o100644, compress: false };
     archive.addReadStreamLazy(path, options, (take) => {
       if (output.destroyed) return;
-      if (!mayStillRead(actor, file))
-        return fail(new HttpError(403, 'This address no longer holds'));
+      if (!mayStillRead(actor, file)) return breakOff();
       reading = createReadStream(content.path).on('error', fail);
       take(null, reading);
     });
@@ -74,6 +76,7 @@ export function zipOf(
       if (output.destroyed) return;
       yield;
       if (!folder || !isThere(folder)) continue;
+      first ??= folder;
       const path = `${pathOf(folder.name, freeFolderName)}/`;
       held.add(output, ENTRY_SIZE);
       archive.addEmptyDirectory(path, dated(folder.modified));
@@ -84,7 +87,9 @@ export function zipOf(
     for (const file of files) {
       if (output.destroyed) return;
       yield;
-      if (file && isThere(file)) addFile(file, pathOf(file.name, freeName));
+      if (!file || !isThere(file)) continue;
+      first ??= file;
+      addFile(file, pathOf(file.name, freeName));
     }
   }
 
@@ -97,7 +102,12 @@ export function zipOf(
         '',
       ),
     );
-  turns.run(asker, addAll, leaving.signal).then(() => archive.end(), fail);
+  const end = () => {
+    // Who was put out while the items were looked up would take the rest of them for all.
+    if (first && !may(actor, 'read', first)) breakOff();
+    else archive.end();
+  };
+  turns.run(asker, addAll, leaving.signal).then(end).catch(fail);
   return output;
 }
 
