@@ -2711,6 +2711,7 @@ export interface TeamDirBasicInfo {
   can_read_member_info_list?: TeamDirUser[];
   gaining_sight_list?: UserBrief[];
   losing_sight_list?: UserBrief[];
+  team_manager_info_list?: TeamDirUser[];
 }
 
 export interface TeamDirUser {

@@ -31,10 +31,11 @@ export const levelCommands: Commands = {
           holders.filter(({ level }) => level >= least && level <= most).map(holderItem);
         return {
           dir_key,
-          manager_info_list: from(TeamLevel.creator, TeamLevel.owner),
+          manager_info_list: from(TeamLevel.owner, TeamLevel.owner),
           can_edit_member_info_list: from(TeamLevel.edit, TeamLevel.edit),
           can_upload_member_info_list: from(TeamLevel.upload, TeamLevel.upload),
           can_read_member_info_list: from(TeamLevel.read, TeamLevel.read),
+          team_manager_info_list: from(TeamLevel.creator, TeamLevel.manager),
         };
       }),
     };

@@ -301,8 +301,12 @@ it('follows groups, hand-overs and levels that are set anew', async () => {
   const owners = await creator.command('ZyvoTeamDirBasicInfoBatchGet', {
     dir_key_list: [folders.closedTop],
   });
-  const [{ manager_info_list }] = owners.dir_basic_info_list!;
-  expect(manager_info_list!.map(({ record_name }) => record_name)).toEqual(['member', 'creator']);
+  expect(owners.dir_basic_info_list).toMatchObject([
+    {
+      manager_info_list: [{ record_name: 'member' }],
+      team_manager_info_list: [{ record_name: 'creator' }],
+    },
+  ]);
   await expect(
     change(folders.closedTop, { op_type: 3, member_uin_list: uins }),
   ).rejects.toMatchObject({ ret: resultCodes.teamFolderFixed });

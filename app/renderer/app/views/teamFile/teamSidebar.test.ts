@@ -23,7 +23,10 @@ it('asks again for what has not come about a folder', async () => {
   const lost = { ret: -1, msg: '网络连接失败' };
   const lostOnce = (answer: object) =>
     vi.fn().mockRejectedValueOnce(lost).mockResolvedValue(answer);
-  const fetchTeamDirListBasicInfo = lostOnce({ manager_info_list: [{ record_name: '林一' }] });
+  const fetchTeamDirListBasicInfo = lostOnce({
+    manager_info_list: [{ record_name: '林一' }],
+    team_manager_info_list: [{ record_name: '周明' }],
+  });
   const fetchDirRecordList = lostOnce({ record_list: [], finish_flag: true });
   const team = { fetchTeamDirListBasicInfo, fetchDirRecordList };
   startTestWindow({ 'sdk.inSpace': () => ({ team }) });
@@ -49,7 +52,7 @@ it('asks again for what has not come about a folder', async () => {
   };
 
   await retry();
-  expect(sidebar.text()).toContain('林一');
+  expect(sidebar.text()).toMatch(/所有者\s*林一\s*管理员\s*周明/);
   await sidebar.findAll('[role=tab]')[1]!.trigger('click');
   await retry();
   expect(sidebar.text()).toContain('暂无动态');
