@@ -33,7 +33,7 @@ export class ApartFolders {
     const shutting = this.database
       .prepare<object, { id: number; parent: number }>(
         `SELECT id, parent FROM folders WHERE ${condition}
-           AND id IN (SELECT folder FROM team_levels WHERE level = 0)`,
+           AND id IN (SELECT folder FROM team_levels WHERE level <= 0)`,
       )
       .all({ given });
     if (shutting.length === 0) return collecting;

@@ -161,6 +161,31 @@ it('ends the links and invitations of those who have gone', () => {
   updated.close();
 });
 
+it('keeps off a team folder whom somebody took off, and lets in whom a later group let in', () => {
+  const path = join(folder, 'drive.db');
+  const old = new Sqlite(path);
+  migrate(old, 48);
+  old.pragma('foreign_keys = OFF');
+  old.exec(`
+    INSERT INTO folders (id, key, space, name, name_order, created, modified)
+      VALUES (1, 'a', 1, 'plans', '', 0, 0), (2, 'b', 1, 'year', '', 0, 0);
+    INSERT INTO team_groups (id, space, name) VALUES (1, 1, 'printers');
+    INSERT INTO team_group_members (member, member_group) VALUES (1, 1), (2, 1), (3, 1);
+    INSERT INTO team_levels (folder, member, member_group, level)
+      VALUES (1, 1, NULL, 0), (1, NULL, 1, 60), (1, 2, NULL, 0), (2, 2, NULL, 0), (1, 3, NULL, 50)`);
+  old.close();
+  const updated = openDatabase(path);
+  const levels = updated.prepare('SELECT folder, member, level FROM team_levels').raw().all();
+  expect(levels).toEqual([
+    [1, 1, 0],
+    [1, null, 60],
+    [1, 2, -1],
+    [2, 2, 0],
+    [1, 3, 50],
+  ]);
+  updated.close();
+});
+
 it('leaves a database alone that a newer service wrote', () => {
   const path = join(folder, 'drive.db');
   const newer = new Sqlite(path);

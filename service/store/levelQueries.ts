@@ -1,5 +1,13 @@
 import { TeamLevel } from './teams';
 
+/** Levels that close a folder. */
+export const Closed = {
+  /** To what is given further up. Moves and copies write it, and groups on the folder itself let in. */
+  fromAbove: 0,
+  /** Somebody took them off: to what their groups have on the folder itself as well. */
+  takenOff: -1,
+} as const;
+
 /** A question may be asked as if the folder `moved` lay in the `target`. */
 export interface Passage {
   moved: number | null;
@@ -10,8 +18,8 @@ export const asItIs: Passage = { moved: null, target: null };
 
 /**
  * Who has what on the folder `@folder`, or on each of a list of them: `held` by the groups and members to
- * whom it was given, there or further up, and `reached` by each member through these. What is deleted still
- * belongs to where it lay.
+ * whom it was given, there or further up, and `reached` by each member through these. Whoever owns a folder
+ * may edit all in it, whatever was set there. What is deleted still belongs to where it lay.
  */
 export const nearest = `WITH RECURSIVE above (start, id, parent, recycled, distance) AS (
     SELECT id, id, iif(id = @moved, @target, parent), recycled, 0 FROM folders
@@ -27,7 +35,8 @@ export const nearest = `WITH RECURSIVE above (start, id, parent, recycled, dista
     FROM above CROSS JOIN team_levels ON folder = above.id
   ),
   nearest AS (
-    SELECT start, member, member_group, level, min(distance) AS distance
+    SELECT start, member, member_group, min(distance) AS distance,
+      iif(total(level = ${TeamLevel.owner}) > 0, ${TeamLevel.edit}, level) AS level
     FROM given GROUP BY start, member, member_group
   ),
   owner AS (
@@ -37,7 +46,7 @@ export const nearest = `WITH RECURSIVE above (start, id, parent, recycled, dista
   held AS (
     SELECT start, member, NULL AS member_group, distance, ${TeamLevel.owner} AS level FROM owner
     UNION ALL
-    SELECT start, nearest.member, member_group, nearest.distance, max(level, ${TeamLevel.edit})
+    SELECT start, nearest.member, member_group, nearest.distance, level
     FROM nearest LEFT JOIN owner USING (start)
     WHERE level > 0 AND coalesce(nearest.member, 0) IS NOT owner.member
   ),
@@ -47,7 +56,8 @@ export const nearest = `WITH RECURSIVE above (start, id, parent, recycled, dista
     SELECT start, members.member, level FROM held
     JOIN team_group_members AS members USING (member_group)
     WHERE NOT EXISTS (SELECT 1 FROM nearest AS own WHERE own.start = held.start
-      AND own.member = members.member AND own.distance < held.distance)
+      AND own.member = members.member
+      AND own.distance < held.distance + (own.level != ${Closed.fromAbove}))
   )`;
 
 /** Who has a level on the folder; the managers have one on each. */

@@ -1035,7 +1035,6 @@ const steps: readonly string[] = [
   -- By which invitation somebody came, or wishes to come.
   ALTER TABLE team_members ADD COLUMN invitation TEXT;
   ALTER TABLE team_notices ADD COLUMN invitation TEXT;
-  CREATE INDEX shut_team_folders ON team_levels (folder) WHERE level = 0;
 
   -- Links and invitations end with the membership by which they were made.
   CREATE TRIGGER team_member_gone AFTER DELETE ON team_members BEGIN
@@ -1056,6 +1055,42 @@ const steps: readonly string[] = [
     JOIN group_members ON group_members.space = spaces.id WHERE share = shares.id AND uin = maker);
   DELETE FROM team_invitations
     WHERE (space, inviter) NOT IN (SELECT space, uin FROM team_members WHERE level <= 20);
+  `,
+  `
+  -- What is closed to somebody waits for them while they are not in the team: "member" is then their uin,
+  -- with a minus. -1: taken off, although a group of theirs has a level on the folder itself.
+  CREATE TEMP TABLE former_levels AS SELECT * FROM team_levels ORDER BY rowid;
+  DROP TABLE team_levels;
+  CREATE TABLE team_levels (
+    folder INTEGER NOT NULL REFERENCES folders ON DELETE CASCADE,
+    member INTEGER,
+    member_group INTEGER REFERENCES team_groups ON DELETE CASCADE,
+    level INTEGER NOT NULL,
+    UNIQUE (folder, member),
+    UNIQUE (folder, member_group),
+    CHECK ((member IS NULL) != (member_group IS NULL))
+  ) STRICT;
+  INSERT INTO team_levels SELECT * FROM former_levels ORDER BY rowid;
+  DROP TABLE former_levels;
+  CREATE INDEX levels_of_team_member ON team_levels (member);
+  CREATE INDEX levels_of_team_group ON team_levels (member_group);
+  CREATE UNIQUE INDEX owners_of_team_folders ON team_levels (folder) WHERE level = 30;
+  CREATE INDEX shut_team_folders ON team_levels (folder) WHERE level <= 0;
+  -- Until now that group still let them in. One that was given its level later was to do so.
+  UPDATE team_levels SET level = -1 WHERE level = 0 AND EXISTS (
+    SELECT 1 FROM team_levels AS given JOIN team_group_members AS members USING (member_group)
+    WHERE given.folder = team_levels.folder AND members.member = team_levels.member
+      AND given.level > 0 AND given.rowid < team_levels.rowid
+  );
+
+  CREATE TRIGGER team_member_left AFTER DELETE ON team_members BEGIN
+    DELETE FROM team_levels WHERE member = old.id AND level > 0;
+    UPDATE team_levels SET member = -old.uin WHERE member = old.id;
+  END;
+  CREATE TRIGGER team_member_came AFTER INSERT ON team_members BEGIN
+    UPDATE team_levels SET member = new.id WHERE member = -new.uin
+      AND folder IN (SELECT id FROM folders WHERE space = new.space);
+  END;
   `,
 ];
 

@@ -2,7 +2,7 @@ import type { Database } from './database';
 import type { DriveFile } from './files';
 import type { Folder, FolderSight } from './folders';
 import type { Space } from './spaces';
-import { asItIs, below, nearest, seers } from './levelQueries';
+import { asItIs, below, Closed, nearest, seers } from './levelQueries';
 import { TeamLevel, type TeamGroup, type TeamMember, type Teams } from './teams';
 
 interface Held {
@@ -21,8 +21,8 @@ export type LevelHolder = { level: number } & (
 /**
  * Who may do what in the folders of a team. Creator and managers have their level everywhere. All
  * others have the best one that they or their groups hold on the folder, or on the next one above it; but
- * what was set for themselves holds against what their groups have further up. Who owns a folder owns all
- * below, up to where another one does, and may still edit that.
+ * what was set for themselves holds before what their groups have there and further up. Who owns a folder
+ * owns all below, up to where another one does, and may still edit that.
  */
 export class TeamLevels {
   constructor(
@@ -84,19 +84,19 @@ export class TeamLevels {
     return { hidden: differing.filter((id) => !held.has(id)), shown: [...held.keys()] };
   }
 
-  /** Whether the person may edit all folders below this one as well. */
-  mayEditAllBelow(uin: number, folder: Folder): boolean {
+  /** Whether the person has this level, or more, on all folders below this one as well. */
+  hasAllBelow(uin: number, folder: Folder, level: number): boolean {
     const member = this.teams.member(folder.space, uin);
     if (!member || member.level <= TeamLevel.manager) return Boolean(member);
     const differing = this.database
       .prepare<{ folder: number }, number>(
         `${below} SELECT DISTINCT folder FROM team_levels
-         WHERE folder IN below AND (level = 0 OR level > ${TeamLevel.edit})`,
+         WHERE folder IN below AND level != ${TeamLevel.edit}`,
       )
       .pluck()
       .all({ folder: folder.id });
     const held = this.heldOn(member, differing);
-    return differing.every((id) => (held.get(id) ?? TeamLevel.read) <= TeamLevel.edit);
+    return differing.every((id) => (held.get(id) ?? Infinity) <= level);
   }
 
   /** Whether anybody's level on the folder may be another one than on the folder above it. */
@@ -149,8 +149,8 @@ export class TeamLevels {
   }
 
   /**
-   * Gives a member or a group a level on the folder. A new owner takes the place of the one before. 0
-   * takes them off, whatever the folders above it give them, now or later.
+   * Gives a member or a group a level on the folder, or closes it to them. A new owner takes the place of
+   * the one before.
    */
   set({ id: folder }: Pick<Folder, 'id'>, holder: Holder, level: number): void {
     const { member, group } = { member: null, group: null, ...holder };
@@ -159,6 +159,17 @@ export class TeamLevels {
         'INSERT OR REPLACE INTO team_levels (folder, member, member_group, level) VALUES (?, ?, ?, ?)',
       )
       .run(folder, member, group, level);
+  }
+
+  /** Members who were taken off the folder come in again with their group, which is new there. */
+  letIn({ id: folder }: Folder, { id: group }: TeamGroup): void {
+    this.database
+      .prepare(
+        `UPDATE team_levels SET level = ${Closed.fromAbove}
+         WHERE folder = ? AND level = ${Closed.takenOff}
+           AND member IN (SELECT member FROM team_group_members WHERE member_group = ?)`,
+      )
+      .run(folder, group);
   }
 
   /** Folders below this one where something was set for a member or a group who doesn't own them. */
@@ -192,6 +203,16 @@ export class TeamLevels {
       )
       .pluck()
       .get(folder.id);
+  }
+
+  /** The ids of all who own the folder or one above it. */
+  ownersAround({ id }: Folder): number[] {
+    return this.database
+      .prepare<object, number>(
+        `${nearest} SELECT DISTINCT member FROM given WHERE level = ${TeamLevel.owner}`,
+      )
+      .pluck()
+      .all({ folder: id, ...asItIs });
   }
 
   /** The folder in which the file lies, or lay when it was deleted. */

@@ -1,7 +1,7 @@
 import type { Database } from './database';
 import type { DriveFile } from './files';
 import type { Folder } from './folders';
-import { asItIs, below, nearest, seers, type Passage } from './levelQueries';
+import { asItIs, below, Closed, nearest, seers, type Passage } from './levelQueries';
 import type { TeamLevels } from './teamLevels';
 import { TeamLevel, type TeamMember } from './teams';
 
@@ -43,7 +43,7 @@ export class TeamPassages {
 
   /** Whether somebody was taken off this very folder. */
   shutsOut({ id }: Folder): boolean {
-    const query = 'SELECT 1 FROM team_levels WHERE folder = ? AND level = 0';
+    const query = 'SELECT 1 FROM team_levels WHERE folder = ? AND level <= 0';
     return Boolean(this.database.prepare(query).get(id));
   }
 
@@ -55,12 +55,12 @@ export class TeamPassages {
     this.database
       .prepare(
         `${nearest} INSERT INTO team_levels (folder, member, member_group, level)
-         SELECT @copy, member, member_group, 0 FROM nearest WHERE level = 0`,
+         SELECT @copy, member, member_group, ${Closed.fromAbove} FROM nearest WHERE level <= 0`,
       )
       .run({ folder: original.id, ...asItIs, copy: copy.id });
     const left = this.reaching(copy.id);
     for (const [member, level] of placed) {
-      if (!readers.has(member)) this.levels.set(copy, { member }, 0);
+      if (!readers.has(member)) this.shut(copy.id, member);
       else if (!left.has(member)) this.levels.set(copy, { member }, level);
     }
   }
@@ -69,16 +69,24 @@ export class TeamPassages {
   keepShutBelow(moved: Folder, target: Folder): void {
     const shut = this.database
       .prepare<object, number>(
-        `${below} SELECT DISTINCT folder FROM team_levels WHERE level = 0 AND folder IN below`,
+        `${below} SELECT DISTINCT folder FROM team_levels WHERE level <= 0 AND folder IN below`,
       )
       .pluck()
       .all({ folder: moved.id });
     for (const id of shut) {
       const readers = this.reaching(id);
       const then = this.reaching(id, { moved: moved.id, target: target.id });
-      for (const member of then.keys())
-        if (!readers.has(member)) this.levels.set({ id }, { member }, 0);
+      for (const member of then.keys()) if (!readers.has(member)) this.shut(id, member);
     }
+  }
+
+  /** Whom somebody has taken off stays so. */
+  private shut(folder: number, member: number): void {
+    this.database
+      .prepare(
+        `INSERT OR IGNORE INTO team_levels (folder, member, level) VALUES (?, ?, ${Closed.fromAbove})`,
+      )
+      .run(folder, member);
   }
 
   private ownerOf(folder: number | undefined): TeamMember | undefined {

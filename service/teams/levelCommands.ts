@@ -5,6 +5,7 @@ import { checkIsOutside } from '../commands/folders';
 import { mapInSteps } from '../commands/inSteps';
 import { Refusal } from '../refusal';
 import type { Folder } from '../store/folders';
+import { Closed } from '../store/levelQueries';
 import type { LevelHolder } from '../store/teamLevels';
 import { TeamLevel, type Team, type TeamMember } from '../store/teams';
 import { groupItem, requireMember } from './memberCommands';
@@ -68,33 +69,45 @@ export const levelCommands: Commands = {
       return {};
     }
 
-    const isFixed = ({ uin }: TeamMember) =>
-      (teamLevels.of(uin, folder) ?? TeamLevel.read) <= TeamLevel.owner;
+    const owners = teamLevels.ownersAround(folder);
+    const isFixed = ({ id, level }: TeamMember) =>
+      level <= TeamLevel.manager || owners.includes(id);
     if (members.some(isFixed)) throw new Refusal(resultCodes.teamFolderFixed);
     const isKnown = (Object.values(Change) as (number | undefined)[]).includes(change);
     if (!isKnown || !(auth_level in levelNames)) throw new Refusal(resultCodes.badRequest);
 
-    // Another manager may have taken them off meanwhile: a new level would let them in again.
-    if (change === Change.setLevel) {
-      const held = teamLevels.holders(folder);
-      const isThere =
-        members.every(({ id }) => held.some(({ member }) => member?.id === id)) &&
-        groups.every(({ id }) => held.some(({ group }) => group?.id === id));
-      if (!isThere) throw new Refusal(resultCodes.teamLevelGone);
-    }
-    const holders = [
-      ...members.map(({ id }) => ({ member: id })),
-      ...groups.map(({ id }) => ({ group: id })),
+    const held = teamLevels.holders(folder);
+    const chosen = [
+      ...members.map(({ id, uin }) => ({
+        holder: { member: id },
+        isListed: held.some(({ member }) => member?.id === id),
+        had: teamLevels.of(uin, folder),
+      })),
+      ...groups.map(({ id }) => {
+        const had = held.find(({ group }) => group?.id === id)?.level;
+        return { holder: { group: id }, isListed: had !== undefined, had };
+      }),
     ];
-    const below = holders.map((holder) =>
-      need_recursion ? teamLevels.setBelow(folder, holder) : [],
-    );
+    // Another manager may have taken them off meanwhile: a new level would let them in again.
+    if (change === Change.setLevel && !chosen.every(({ isListed }) => isListed)) {
+      throw new Refusal(resultCodes.teamLevelGone);
+    }
+    /** Whoever is added may do no less by that than before. */
+    const levelAfter = (had = auth_level) =>
+      change === Change.add ? Math.min(had, auth_level) : auth_level;
+    const changes = chosen.map(({ holder, had }) => ({
+      holder,
+      level: change === Change.takeOff ? Closed.takenOff : levelAfter(had),
+      below: need_recursion ? teamLevels.setBelow(folder, holder) : [],
+    }));
+    const below = changes.flatMap((each) => each.below);
     const concerned = [...members, ...groups.flatMap((group) => teams.membersOfGroup(group))];
-    tellOfChange(context, folder, below.flat(), concerned, () => {
-      holders.forEach((holder, place) => {
-        teamLevels.set(folder, holder, change === Change.takeOff ? 0 : auth_level);
-        teamLevels.dropIn(below[place], holder);
-      });
+    tellOfChange(context, folder, below, concerned, () => {
+      for (const { holder, level, below: dropped } of changes) {
+        teamLevels.set(folder, holder, level);
+        teamLevels.dropIn(dropped, holder);
+      }
+      if (change === Change.add) for (const group of groups) teamLevels.letIn(folder, group);
     });
     return {};
   },

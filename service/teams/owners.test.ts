@@ -66,7 +66,7 @@ it('leaves the owner a folder that an editor deletes, and restores elsewhere', a
   expect(levelsOn(dir_key)).toEqual([OWNER, EDIT, undefined]);
 });
 
-it('leaves the owner a copy of a file that an editor takes to where they cannot change it', async () => {
+it('leaves the owner a copy of a file that an editor takes to their own folder', async () => {
   const deleted = async () =>
     (await owner.command('ZyvoTeamRecycleList', {}, team.head)).file_list!.map(
       (file) => file.file_id!,
@@ -142,13 +142,119 @@ it('opens to nobody else by a copy what its reader finds in a folder that is clo
   expect(levelsOn(folders.inFolder(copy.id, 'island')!.key)).toEqual([UPLOAD, undefined, UPLOAD]);
 });
 
+const change = (who: TestUser, dir_key: string, request: object) =>
+  who.command('ZyvoTeamDirUserBatchOp', { dir_key, ...request }, team.head);
+const [ADD, SET, TAKE_OFF] = [1, 2, 3];
+
 it('keeps a member out of a folder from which they were taken, whoever comes to the one above', async () => {
   const plans = team.addFolder('plans', [[other, READ]], project);
-  const change = (dir_key: string, request: object) =>
-    creator.command('ZyvoTeamDirUserBatchOp', { dir_key, ...request }, team.head);
-  await change(plans, { op_type: 3, member_uin_list: [other.tickets.uin] });
-  await change(project, { op_type: 1, member_group_id_list: [0] });
+  await change(creator, plans, { op_type: TAKE_OFF, member_uin_list: [other.tickets.uin] });
+  await change(creator, project, { op_type: ADD, member_group_id_list: [0] });
   expect([levelsOn(project)[2], levelsOn(plans)[2]]).toEqual([READ, undefined]);
-  await change(plans, { op_type: 1, member_group_id_list: [0] });
+  await change(creator, plans, { op_type: ADD, member_group_id_list: [0] });
   expect(levelsOn(plans)[2]).toBe(READ);
 });
+
+it.each([
+  [
+    'set to reading',
+    READ,
+    [
+      [ADD, 'other'],
+      [SET, 'other', READ],
+    ],
+  ],
+  ['taken off', undefined, [[TAKE_OFF, 'other']]],
+  ['added beside it', EDIT, [[ADD, 'other']]],
+  [
+    'taken off, before it gets another level',
+    undefined,
+    [
+      [TAKE_OFF, 'other'],
+      [SET, 'group', UPLOAD],
+    ],
+  ],
+  [
+    'taken off, before it is added',
+    READ,
+    [
+      [TAKE_OFF, 'group'],
+      [TAKE_OFF, 'other'],
+      [ADD, 'group'],
+    ],
+  ],
+  [
+    'taken off after that',
+    undefined,
+    [
+      [TAKE_OFF, 'group'],
+      [ADD, 'group'],
+      [TAKE_OFF, 'other'],
+    ],
+  ],
+] as const)(
+  'knows the level of a member whose group may edit a folder: %s',
+  async (_case, level, changes) => {
+    const plans = team.addFolder('plans', [], project);
+    const group = { member_group_id_list: [0] };
+    await change(creator, plans, { op_type: ADD, ...group, auth_level: EDIT });
+    for (const [op_type, who, auth_level] of changes) {
+      const whom = who === 'group' ? group : { member_uin_list: [other.tickets.uin] };
+      await change(creator, plans, { op_type, ...whom, auth_level });
+    }
+    expect(levelsOn(plans)[2]).toBe(level);
+  },
+);
+
+it('opens nothing to a member who comes back, nor what was copied of it meanwhile', async () => {
+  const plans = team.addFolder('plans', [], project);
+  const user_uin_list = [other.tickets.uin];
+  await change(creator, project, { op_type: ADD, member_group_id_list: [0] });
+  await change(creator, plans, { op_type: TAKE_OFF, member_uin_list: user_uin_list });
+  await change(creator, own, { op_type: ADD, member_uin_list: user_uin_list });
+  await creator.command('ZyvoTeamUserBatchDelete', { user_uin_list }, team.head);
+  const year = team.addFolder('year', [], project);
+  const copied = { dir_list: [{ dir_key: plans }], dst_pdir_key: year };
+  await creator.command('DiskDirFileBatchCopy', copied);
+  await creator.command('ZyvoTeamUserAdd', { user_uin_list }, team.head);
+  const { folders } = service.store;
+  const copy = folders.inFolder(folders.byKey(year)!.id, 'plans')!.key;
+  const levels = [project, year, plans, copy, own].map((key) => levelsOn(key)[2]);
+  expect(levels).toEqual([READ, READ, undefined, undefined, undefined]);
+});
+
+it('shows an owner all that lies in their folder, also what they have handed over', async () => {
+  const plans = team.addFolder('plans', [], project);
+  const handOver = { op_type: SET, member_uin_list: [other.tickets.uin], auth_level: OWNER };
+  await change(owner, plans, handOver);
+  const shutOut = { op_type: TAKE_OFF, member_uin_list: [owner.tickets.uin] };
+  await expect(change(other, plans, shutOut)).rejects.toMatchObject({
+    ret: resultCodes.teamFolderFixed,
+  });
+  expect(levelsOn(plans)).toEqual([EDIT, EDIT, OWNER]);
+  const { dir_list } = await owner.command('DiskDirFileBatchDelete', {
+    dir_list: [{ dir_key: project }],
+  });
+  expect(dir_list).toMatchObject([{ retcode: 0 }]);
+});
+
+it.each([READ, EDIT])(
+  'lets no editor clear away what they took from its owner, who has the level %i there',
+  async (level) => {
+    const file_list = [{ file_id: service.addFile(project, 'plan.txt', 10).key }];
+    const target = team.addFolder('target', [
+      [editor, OWNER],
+      [owner, level],
+    ]);
+    await move(editor, { file_list }, target);
+    await editor.command('DiskDirFileBatchDelete', { file_list });
+    const deleted = async (who: TestUser) =>
+      (await who.command('ZyvoTeamRecycleList', {}, team.head)).file_list!;
+    const all = (await deleted(editor)).map(({ file_id }) => ({ file_id }));
+    const { file_list: cleared } = await editor.command('DiskRecycleDirFileClear', {
+      file_list: all,
+    });
+    expect(cleared!.map(({ retcode }) => retcode).sort()).toEqual([0, resultCodes.notAllowed]);
+    expect(await deleted(owner)).toMatchObject([{ filename: 'plan.txt' }]);
+  },
+);

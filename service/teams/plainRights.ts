@@ -1,5 +1,6 @@
 import type { DriveFile } from '../store/files';
 import type { Folder } from '../store/folders';
+import { Closed } from '../store/levelQueries';
 import { TeamLevel } from '../store/teams';
 
 /** A member by their uin, or a group by its number. */
@@ -23,7 +24,7 @@ interface Openness {
  */
 export class PlainRights {
   readonly groups = new Map<Holder, Set<Holder>>([[EVERYBODY, new Set()]]);
-  /** By the folder's key. 0: taken off. */
+  /** By the folder's key. Who has left the team finds again what was closed to them. */
   private readonly levels = new Map<string, Map<Holder, number>>();
   /** In which folder an item lies, or lay when it was deleted. */
   private readonly above = new Map<string, string>();
@@ -45,20 +46,40 @@ export class PlainRights {
     this.levels.set(folder, levels.set(holder, level));
   }
 
-  putOut(person: Holder, heir: Holder): void {
-    for (const group of this.groups.values()) group.delete(person);
-    for (const [folder, levels] of this.levels) {
-      if (levels.get(person) === TeamLevel.owner) this.set(folder, heir, TeamLevel.owner);
-      levels.delete(person);
+  /** Nobody has less by it than before, and whom somebody had taken off comes in again with their group. */
+  add(folder: string, holder: Holder, level: number): void {
+    const set = this.wayUp(folder).flatMap((each) => this.levels.get(each)?.get(holder) ?? []);
+    const had = this.groups.has(holder) ? set[0] : this.levelOn(holder, folder);
+    this.set(folder, holder, had && had > 0 ? Math.min(level, had) : level);
+    for (const person of this.groups.get(holder) ?? []) {
+      if (this.levels.get(folder)?.get(person) === Closed.takenOff) {
+        this.set(folder, person, Closed.fromAbove);
+      }
     }
   }
 
-  /**
-   * A level holds for all below, up to where the same holder has another one. What was set for a person
-   * also holds against what their groups have further up.
-   */
-  mayRead(person: Holder, { key }: Folder | DriveFile): boolean {
-    return this.isOpen(person, this.names.has(key) ? key : this.above.get(key)!);
+  putOut(person: Holder, heir: Holder): void {
+    for (const group of this.groups.values()) group.delete(person);
+    for (const [folder, levels] of this.levels) {
+      const level = levels.get(person) ?? 0;
+      if (level === TeamLevel.owner) this.set(folder, heir, level);
+      if (level > 0) levels.delete(person);
+    }
+  }
+
+  /** What a person may do with an item; nothing where they may not even know of it. */
+  levelOf(person: Holder, { key }: Pick<Folder | DriveFile, 'key'>): number | undefined {
+    return this.levelOn(person, this.names.has(key) ? key : this.above.get(key)!);
+  }
+
+  mayRead(person: Holder, item: Folder | DriveFile): boolean {
+    return this.levelOf(person, item) !== undefined;
+  }
+
+  /** Whether they own the folder itself, or any one above it. */
+  ownsAround(person: Holder, { key }: Pick<Folder | DriveFile, 'key'>): boolean {
+    const isOwner = (folder: string) => this.levels.get(folder)?.get(person) === TeamLevel.owner;
+    return this.wayUp(key).some(isOwner);
   }
 
   /** Who was last set as the owner of it, or of the nearest folder above it. */
@@ -110,10 +131,10 @@ export class PlainRights {
   private openLikeOriginal(key: string, since: number): void {
     const seen = this.past.slice(since).flatMap((each) => each.get(this.names.get(key)!) ?? []);
     for (const holder of seen[0]?.shutOut ?? []) {
-      if (seen.every(({ shutOut }) => shutOut.has(holder))) this.set(key, holder, 0);
+      if (seen.every(({ shutOut }) => shutOut.has(holder))) this.set(key, holder, Closed.fromAbove);
     }
     for (const { readers } of seen) {
-      for (const holder of readers) this.set(key, holder, TeamLevel.read);
+      for (const holder of readers) this.set(key, holder, TeamLevel.edit);
     }
   }
 
@@ -121,12 +142,9 @@ export class PlainRights {
     const present = new Map<string, Openness>();
     for (const [key, name] of this.names) {
       const levels = this.levels.get(key) ?? new Map<Holder, number>();
-      const holders = [...levels.keys()];
-      const shutOut = holders.filter((holder) => levels.get(holder) === 0);
-      const readers = [
-        ...holders.filter((holder) => levels.get(holder) !== 0),
-        ...[...this.groups.get(EVERYBODY)!].filter((person) => this.isOpen(person, key)),
-      ];
+      const shutOut = [...levels.keys()].filter((holder) => levels.get(holder)! <= 0);
+      const everybody = [...this.groups.get(EVERYBODY)!];
+      const readers = everybody.filter((person) => this.levelOn(person, key) !== undefined);
       const known = present.get(name);
       present.set(name, {
         readers: new Set([...readers, ...(known?.readers ?? [])]),
@@ -136,23 +154,35 @@ export class PlainRights {
     return present;
   }
 
-  private isOpen(person: Holder, folder: string): boolean {
-    if (!this.groups.get(EVERYBODY)!.has(person)) return false;
-    if (folder === this.top || person === this.ownerOf({ key: folder })) return true;
-    const isTheirs = (holder: Holder) => this.groups.get(holder)?.has(person) ?? holder === person;
-    const closed = new Set<Holder>();
+  /**
+   * A level holds for all below, up to where the same holder has another one. A person's own one holds
+   * before what their groups have on the same folder and above it, and what these have further down adds to
+   * it. Where a folder is closed to what comes from above, groups on it let in. Whoever owns one may edit
+   * all in it.
+   */
+  private levelOn(person: Holder, folder: string): number | undefined {
+    if (!this.groups.get(EVERYBODY)!.has(person)) return undefined;
+    if (folder === this.top) return TeamLevel.read;
+    if (person === this.ownerOf({ key: folder })) return TeamLevel.owner;
+    if (this.ownsAround(person, { key: folder })) return TeamLevel.edit;
+    const groups = new Set(
+      [...this.groups.keys()].filter((each) => this.groups.get(each)!.has(person)),
+    );
+    const found: number[] = [];
     for (const each of this.wayUp(folder)) {
-      for (const [holder, level] of this.levels.get(each) ?? []) {
-        if (!isTheirs(holder) || closed.has(holder)) continue;
-        if (level > 0) return true;
-        closed.add(holder);
-      }
-      if (closed.has(person)) return false;
+      const levels = this.levels.get(each) ?? new Map<Holder, number>();
+      const own = levels.get(person);
+      const theirs = own === undefined || own === Closed.fromAbove ? [...groups] : [];
+      found.push(...[person, ...theirs].map((holder) => levels.get(holder) ?? 0));
+      if (own !== undefined) break;
+      for (const group of theirs) if (levels.has(group)) groups.delete(group);
     }
-    return false;
+    const given = found.filter((level) => level > 0);
+    return given.length > 0 ? Math.min(...given) : undefined;
   }
 
-  private *wayUp(key: string): Generator<string> {
-    for (let each: string | undefined = key; each; each = this.above.get(each)) yield each;
+  private wayUp(key: string): string[] {
+    const above = this.above.get(key);
+    return above ? [key, ...this.wayUp(above)] : [key];
   }
 }

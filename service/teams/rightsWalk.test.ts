@@ -15,6 +15,7 @@ import { folderAbove, isFile, type Caller, type Item } from '../rights';
 import type { Steps } from '../store/commits';
 import type { DriveFile } from '../store/files';
 import type { Folder } from '../store/folders';
+import { Closed } from '../store/levelQueries';
 import { TeamLevel } from '../store/teams';
 import { startTestService, type TestService, type TestUser } from '../testing';
 import type { BlobStore } from '../transfer/blobStore';
@@ -93,6 +94,10 @@ class Walk {
     for (let number = 1; number <= 6; number += 1) {
       places.push(this.addFolder(`folder ${number}`, undefined, this.pick(places)));
     }
+    const common = service.store.folders.byKey(places[0])!;
+    const { id: everybody } = service.store.teams.group(this.team.uin, 0)!;
+    service.store.teamLevels.set(common, { group: everybody }, TeamLevel.upload);
+    this.rights.set(common.key, EVERYBODY, TeamLevel.upload);
     this.look();
   }
 
@@ -160,7 +165,7 @@ class Walk {
       () => this.command(anybody, 'DiskDirFileBatchMove', { ...named(item), ...place }),
       () => this.command(anybody, 'DiskDirFileBatchCopy', { ...named(item), ...place }),
       () => this.command(anybody, 'DiskDirFileBatchDelete', named(item)),
-      () => this.command(manager, 'DiskRecycleDirFileClear', named(deleted)),
+      () => this.command(anybody, 'DiskRecycleDirFileClear', named(deleted)),
       () => {
         const request = { ...named(deleted, 'recycle_'), ...this.pick([place, {}]) };
         this.command(anybody, 'DiskRecycleDirFileBatchRestore', request);
@@ -208,15 +213,15 @@ class Walk {
     const holder = this.pick<Holder>([uinOf(this.pick(members)), ...this.rights.groups.keys()]);
     const op_type = this.pick([1, 2, 2, 3]);
     const auth_level = this.pick([30, 40, 50, 60]);
-    const level = op_type === 3 ? 0 : auth_level;
     const asked =
       typeof holder === 'number'
         ? { member_uin_list: [holder] }
         : { member_group_id_list: [numberOf(holder)] };
     const request = { dir_key, op_type, auth_level, ...asked };
-    this.command(who, 'ZyvoTeamDirUserBatchOp', request, () =>
-      this.rights.set(dir_key, holder, level),
-    );
+    this.command(who, 'ZyvoTeamDirUserBatchOp', request, () => {
+      if (op_type === 1) this.rights.add(dir_key, holder, auth_level);
+      else this.rights.set(dir_key, holder, op_type === 3 ? Closed.takenOff : auth_level);
+    });
   }
 
   private changeGroup(who: TestUser, uin: number): void {
@@ -320,8 +325,13 @@ class Walk {
     const alone = this.files.filter(({ folder }) => folder === null);
     for (const item of [...this.folders, ...alone]) {
       const isRead = core.rights.allows(callerOf(uin), 'read', item);
-      if (isRead && !this.rights.mayRead(uin, item))
-        this.faults.push(`${nameOf(uin)} reads ${item.name}`);
+      const isEdited = core.rights.allows(callerOf(uin), 'change', item);
+      const level = this.rights.levelOf(uin, item);
+      if (isRead && level === undefined) this.faults.push(`${nameOf(uin)} reads ${item.name}`);
+      if (isEdited && !(level! <= TeamLevel.edit))
+        this.faults.push(`${nameOf(uin)} edits ${item.name}`);
+      if (!isRead && this.rights.ownsAround(uin, item))
+        this.faults.push(`${nameOf(uin)} owns what is around ${item.name}, and doesn't see it`);
     }
   }
 

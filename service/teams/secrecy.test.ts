@@ -245,11 +245,12 @@ it('lets nobody delete or move along what they may not edit', async () => {
   await member.command('DiskDirAttrModify', renamed);
 });
 
-it('lets nobody restore or clear away what they could not delete', async () => {
+it('lets nobody restore what they could not delete, nor clear away what is not theirs', async () => {
   const lost = team.addFolder('lost', [], folders.shared);
   const withSecret = team.addFolder('lost with a secret', [], folders.shared);
   team.addFolder('secret', [[member, 0]], withSecret);
-  const dir_list = [withSecret, lost].map((dir_key) => ({ dir_key }));
+  const own = team.addFolder('plans', [], team.addFolder('own', [[member, TeamLevel.owner]]));
+  const dir_list = [withSecret, lost, own].map((dir_key) => ({ dir_key }));
   await creator.command('DiskDirFileBatchDelete', { dir_list });
   const bin = await member.command('ZyvoTeamRecycleList', {}, team.head);
   const names = bin.dir_list!.map(({ dir_name }) => dir_name);
@@ -261,7 +262,8 @@ it('lets nobody restore or clear away what they could not delete', async () => {
   });
   const cleared = await member.command('ZyvoTeamRecycleDirFileClear', { dir_list }, team.head);
   const codes = [...restored.dir_list!, ...cleared.dir_list!].map(({ retcode }) => retcode);
-  expect(codes).toEqual([resultCodes.notAllowed, resultCodes.notAllowed, 0]);
+  const { notAllowed } = resultCodes;
+  expect(codes).toEqual([notAllowed, notAllowed, notAllowed, 0]);
 });
 
 it('takes a folder whose parent is hidden from where its member saw it', async () => {

@@ -13,7 +13,7 @@ const levelFor: Record<Need, number> = {
   add: TeamLevel.upload,
   change: TeamLevel.edit,
   remove: TeamLevel.edit,
-  manage: TeamLevel.edit,
+  manage: TeamLevel.owner,
 };
 
 /** Levels on the folders say who does what. An item on which a member has none doesn't exist for them. */
@@ -25,7 +25,9 @@ export function teamRule(store: Store): SpaceRule {
       if (level === undefined || level > levelFor[need]) return false;
       const isRestored = need === 'change' && item.recycled !== null;
       const takesAllAlong = need === 'remove' || need === 'manage' || isRestored;
-      return !takesAllAlong || isFile(item) || teamLevels.mayEditAllBelow(caller.uin, item);
+      return (
+        !takesAllAlong || isFile(item) || teamLevels.hasAllBelow(caller.uin, item, levelFor[need])
+      );
     },
     refusalCode: ({ caller, item }) =>
       teamLevels.of(caller.uin, item) === undefined ? undefined : resultCodes.notAllowed,
@@ -36,9 +38,7 @@ export function teamRule(store: Store): SpaceRule {
       if (!isFile(item)) {
         if (owner) teamLevels.set(item, { member: owner.id }, TeamLevel.owner);
         teamPassages.keepShutBelow(item, target);
-      } else if (owner && (teamLevels.of(owner.uin, target) ?? TeamLevel.read) > TeamLevel.edit) {
-        leaveCopy(store, item);
-      }
+      } else if (owner) leaveCopy(store, item);
     },
     replacingNeeds: 'change',
     record: (uin, deed, space) => recordDeed(store, uin, deed, space),
