@@ -206,7 +206,7 @@ it('takes no part for all, whatever this computer remembers, and says so when th
   expect([selected(), told.mock.calls]).toEqual([[1], [['未能列出全部项目，请重新全选']]]);
 });
 
-it('takes what others have added since the list came, says how many that are, and leaves what comes later', async () => {
+it('takes what others have added since the list came, says how many that are, and leaves what comes later or once the user goes on', async () => {
   const told = vi.spyOn(zvToast, 'info').mockReturnValue();
   const add = async (name: string) => {
     folder.addNode(new FileNode({ file_id: name, filename: name }));
@@ -224,6 +224,16 @@ it('takes what others have added since the list came, says how many that are, an
   await add('181');
   await flushPromises();
   expect(selected()).toHaveLength(181);
+
+  let answer = (_hasNews: boolean) => {};
+  catchUp.mockReturnValue(new Promise<boolean>((resolve) => (answer = resolve)));
+  await press('a', { ctrlKey: true });
+  await flushPromises();
+  await press('Delete');
+  await add('182');
+  answer(true);
+  await flushPromises();
+  expect(selected()).toHaveLength(182);
 });
 
 it('walks, extends, opens, renames and goes up by keyboard alone', async () => {

@@ -12,7 +12,7 @@ import {
 } from 'vue';
 import { FileNode } from '@shared/model/fileNode';
 import type { ListItem } from '@shared/model/listItem';
-import { zvToast } from '@shared/ui/dialogs';
+import { followUser, zvToast } from '@shared/ui/dialogs';
 import { showWhile } from '@shared/ui/progress';
 
 /** The selection rules that rows and tiles share. The flags live on the nodes themselves. */
@@ -139,9 +139,10 @@ export function createNodeSelection<Item extends ListItem>(
     if (!isWhole) return zvToast.warn('未能列出全部项目，请重新全选');
 
     const { length } = nodes();
+    const hasGoneOn = followUser();
     const hasNews = (await catchUp()) && (await listAll().finally(nextTick));
-    // They may have been deleted by now.
-    if (!hasNews || !isWanted() || selected.value.length === 0) return;
+    // A question about the selected ones may be open, and nothing else may be marked behind it.
+    if (!hasNews || !isWanted() || hasGoneOn()) return;
     mark(() => true);
     const count = nodes().length;
     if (count > length) zvToast.info(`已选择 ${count} 项，可能还有新项目陆续加入`);

@@ -12,7 +12,7 @@ function registerView(parts: object): void {
   onTestFinished(() => store.unregisterModule('recent'));
 }
 
-it('catches up once when it comes up empty, and whenever the user or the service is back', async () => {
+it('catches up once when it comes up or gets empty, and whenever the user or the service is back', async () => {
   startTestWindow();
   store.commit('userInfo/setLoaded', true);
   const isShown = ref(true);
@@ -34,6 +34,12 @@ it('catches up once when it comes up empty, and whenever the user or the service
   expect(await caughtUp(false, 'online')).toBe(0);
   expect(await caughtUp(true)).toBe(1);
   expect(await caughtUp(true, 'online')).toBe(1);
+
+  await page.setProps({ hasItems: true, hasLoadDone: true });
+  expect(await caughtUp(true)).toBe(0);
+  // The last item was deleted, but others may have come.
+  await page.setProps({ hasItems: false });
+  expect(await caughtUp(true)).toBe(1);
   page.unmount();
 });
 
