@@ -247,7 +247,10 @@ function deletedNotes(): Kind {
   const { uin } = user.tickets;
   const fields = { group_id: 1, type: 1, subtype: 0, title: 'note', summary: '', thumb: '' };
   return {
-    show: () => shown(deletedListing(), new DeletedNotes({ noteList: [], loadDone: false })),
+    show: () => {
+      const none = { noteList: [], loadDone: false, delNoteNum: 0 };
+      return shown(deletedListing(), new DeletedNotes(none));
+    },
     add: () => notes.recycle(notes.add(uin, fields, { content: 'a', words: 'a' }), KEPT_FOR),
     deeds: [
       (key) => notes.restore(notes.byKey(uin, key)!),

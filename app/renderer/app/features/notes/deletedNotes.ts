@@ -7,6 +7,8 @@ import { OwnNote } from './ownNote';
 interface Shown {
   noteList: OwnNote[];
   loadDone: boolean;
+  /** Told beside the list's name. */
+  delNoteNum: number;
 }
 
 const USUAL_PAGE = 20;
@@ -41,6 +43,8 @@ export class DeletedNotes implements ItemHolder<OwnNote> {
   }
   setLoadDone(done: boolean): void {
     this.state.loadDone = done;
+    // Other machines may have deleted more since they were counted.
+    if (done) this.state.delNoteNum = this.state.noteList.length;
   }
 }
 

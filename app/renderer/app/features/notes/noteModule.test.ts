@@ -766,7 +766,7 @@ it.each([
   expect([await saved, service.notes.get('1')!.text !== 'a']).toEqual([isSaved, isSaved]);
 });
 
-it('lists every deleted note, whatever another machine deletes, restores and clears between two pages', async () => {
+it('lists and counts every deleted note, whatever another machine deletes, restores and clears between two pages', async () => {
   await start(Array.from({ length: 100 }, (_, number) => `n${number}`));
   const notes = [...service.notes.values()];
   for (const note of notes.slice(10)) note.isDeleted = true;
@@ -784,6 +784,7 @@ it('lists every deleted note, whatever another machine deletes, restores and cle
   }
   const deleted = [...service.notes.values()].filter((note) => note.isDeleted);
   expect(listed()).toEqual(deleted.map(({ text }) => text).reverse());
+  expect(state().delNoteNum).toBe(deleted.length);
 });
 
 it('pages the recycle bin without touching the counts, and opens a note from elsewhere on top', async () => {
