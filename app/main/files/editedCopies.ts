@@ -4,8 +4,8 @@ import { dirname, join, resolve, sep } from 'node:path';
 import { enviroment } from '../common';
 
 const PART_OF_DOWNLOAD = /\.zv(dl|cfg)$/;
-/** Locks, swap files, backups and what is only half written: programs call them so that no dialog lists them. */
-const OF_PROGRAM = /^\.|^~\$|~$|\.tmp$/i;
+/** Locks, swap files, backups, drafts and what is only half written: programs call them as nobody calls a document. */
+const OF_PROGRAM = /^\.|^~\$|~$|^#.*#$|\.tmp$/i;
 
 /** When each was modified: its program may still save while the client quits. */
 let uploaded = new Map<string, number | undefined>();

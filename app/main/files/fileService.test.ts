@@ -302,6 +302,7 @@ it('tells the documents beside an edited copy from what programs need there for 
   const ofPrograms = [
     ...['.~lock.letter.odt#', '~$letter.docx', 'lu21996929o.tmp', '~WRL0003.TMP', 'letter.txt~'],
     ...['.letter.txt.swp', '.goutputstream-WXEK13', '.Trash/letter.odt', 'film.mp4.zvdl'],
+    '#letter.txt#',
   ];
   for (const path of [...own, ...ofPrograms]) put(`edit/${path}`);
   put('edit/4913', 0);
