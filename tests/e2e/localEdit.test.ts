@@ -427,7 +427,7 @@ it.each<[string, (desktop: TestDesktop) => Place | Promise<Place>, (drive: OpenD
   writeFileSync(join(dirname(path), 'plan.txt'), 'under another name');
   const plan = { 'plan.txt': digestOf('under another name') };
   await expect.poll(inDrive, patiently).toEqual(plan);
-  const told = 'plan.txt不能存入原来的文件夹，你的版本另存为plan.txt，位于“Zyvo”';
+  const told = 'plan.txt不能存入原来的文件夹，你的版本已另存，位于“Zyvo”';
   await page.getByText(told).waitFor(patiently);
   for (const text of ['written afterwards', 'and once more']) {
     writeFileSync(path, text);

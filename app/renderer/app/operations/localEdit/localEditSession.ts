@@ -207,7 +207,7 @@ export class LocalEditSession {
       ? tellOfRefuge(
           task,
           this.space,
-          `${before}${why}另存为${now}`,
+          `${before}${why}${now === before ? '已另存' : `另存为${now}`}`,
           (n) => `${n}个文档${why}已另存`,
         )
       : tellOfOther(task, this.space, `另存的${now}已上传`, (n) => `${n}个另存的文档已上传`));
