@@ -242,6 +242,9 @@ it('shows a PDF and a text, plays a film, and offers the download of the rest', 
   await frame.locator('body').evaluate(() => (location.search += '&content'));
   const handedOver = await fetch(await browser.nextAddress(), { redirect: 'manual' });
   expect(handedOver.headers.get('location')).toContain('content');
+  await button(page, '视图').click();
+  await frame.getByText('1 / 1').click();
+  await page.getByRole('menu').waitFor({ state: 'detached' });
   await page.keyboard.press('Escape');
   await page.getByRole('dialog').waitFor({ state: 'detached' });
 

@@ -53,3 +53,5 @@ function closeFromOutside({ type, target }: Event): void {
 for (const type of ['mousedown', 'focusin']) {
   globalThis.addEventListener?.(type, closeFromOutside, true);
 }
+// Of a press in a framed page the window hears only that the keyboard goes there.
+globalThis.addEventListener?.('blur', (event) => document.hasFocus() && closeFromOutside(event));
