@@ -1,10 +1,11 @@
 import type { Database } from './database';
-import { asItIs, nearest } from './levelQueries';
+import { asItIs, Closed, nearest } from './levelQueries';
 import { TeamLevel } from './teams';
 
 /**
  * Folders that are in no link to a folder above them, but need their own: those that collect files for
- * their owner alone, and those of a team that are closed to somebody who sees the folder around them.
+ * their owner alone, and those of a team that are closed to somebody who sees the folder around them. Whoever
+ * was taken off one may manage the team by now, or have left it: that opens it to no guest.
  */
 export class ApartFolders {
   constructor(private readonly database: Database) {}
@@ -38,11 +39,23 @@ export class ApartFolders {
       .all({ given });
     if (shutting.length === 0) return collecting;
     const closed = idsOf(
-      `${nearest} SELECT DISTINCT folders.id FROM folders JOIN reached ON start = folders.parent
+      `${nearest}, taken_off AS (
+         SELECT folder, member FROM team_levels
+         WHERE level = ${Closed.takenOff} AND folder IN (SELECT value FROM json_each(@shutting))
+       )
+       SELECT folders.id FROM folders JOIN reached ON start = folders.parent
          JOIN team_members ON team_members.id = member
        WHERE folders.id IN (SELECT value FROM json_each(@shutting))
-         AND team_members.level > ${TeamLevel.manager}
-         AND (folders.id, member) NOT IN (SELECT start, member FROM reached)`,
+         AND (team_members.level > ${TeamLevel.manager}
+           OR (folders.id, member) IN (SELECT folder, member FROM taken_off))
+         AND (folders.id, member) NOT IN (SELECT start, member FROM reached)
+       UNION
+       SELECT folder FROM taken_off JOIN folders ON folders.id = folder
+         JOIN held ON start = folders.parent
+         JOIN team_groups ON team_groups.id = held.member_group AND holds_all
+       WHERE taken_off.member < 0 AND NOT EXISTS (SELECT 1 FROM nearest AS own
+         WHERE own.start = held.start AND own.member = taken_off.member
+           AND own.distance <= held.distance)`,
       {
         folder: JSON.stringify(shutting.flatMap(({ id, parent }) => [id, parent])),
         shutting: JSON.stringify(shutting.map(({ id }) => id)),
