@@ -36,8 +36,8 @@ const signs = new Map([
 ]);
 /** They stand within a sentence that goes on behind them: text boxes, footnotes and comments. */
 const besides = new Set(['txbxContent', 'text-box', 'note', 'annotation']);
-/** The same once more for older programs, how signs are spoken, and what was deleted. */
-const unseen = new Set(['Fallback', 'rPh', 'tracked-changes']);
+/** The same once more for older programs, how signs are spoken, what was deleted, and numbers of slides. */
+const unseen = new Set(['Fallback', 'rPh', 'tracked-changes', 'fld']);
 
 /** The texts of an office document's part, one paragraph a line. */
 export function wordsOf(xml: string, format: keyof typeof sayings = 'office'): string {

@@ -14,9 +14,12 @@ import { location } from './location';
 
 it('looks for the folder of an upload in the space that it went to, and names it where that has no name', async () => {
   const asked: unknown[] = [];
+  let leave = () => {};
+  let hasLeft: Promise<void> | undefined;
   startTestWindow({
     'relq.invoke': async ({ name, data }: { name: string; data: { dir_key: string } }) => {
       asked.push([name, data.dir_key]);
+      await hasLeft;
       return { items: [] };
     },
     'sdk.disk.fetchDirPath': async () => ({ items: [] }),
@@ -36,8 +39,10 @@ it('looks for the folder of an upload in the space that it went to, and names it
   for (const dir_name of ['Hidden', undefined]) {
     const fileNode = new LocalFileNode({ file_id: 'a', filename: 'a', _category: 'safebox' });
     const destDir = new FileNode({ dir_key: 'hidden', dir_name });
+    hasLeft = new Promise((settled) => (leave = settled));
     await store.dispatch('manager/location', new FileTask(uploadEngine, { fileNode, destDir }));
     store.commit('control/triggerSearching', { searching: !store.state.control.searching });
+    leave();
     await located;
   }
   expect(asked).toEqual([1, 2].map(() => ['SafeBoxDirPathGet', 'hidden']));

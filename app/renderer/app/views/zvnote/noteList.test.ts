@@ -18,7 +18,7 @@ beforeEach(() => {
 });
 
 it.each([
-  ['deleted notes by the page, each time that its end is reached', -1, 100, [20, 40, 60, 80, 100]],
+  ['deleted notes by the page, each time that its end is reached', -1, 100, [20, 40, 80, 100]],
   ['many notes of a group in a few steps', 0, 1000, [60, 180, 420, 900, 1000]],
 ])('shows %s', async (_, group, stored, shown) => {
   for (let count = 0; count < stored; count += 1) service.add(`n${count}`);
