@@ -27,8 +27,7 @@ export function keepPlace<Item>(
   let named: { item: Item; row: number } | undefined;
   let scrollTop = 0;
 
-  function namedInView(items: readonly Item[]): typeof named {
-    const item = edited();
+  function namedInView(items: readonly Item[], item: Item | undefined): typeof named {
     const rowsInView = (scrollBox.value?.clientHeight ?? 0) / rowHeight();
     const itemRow = item ? layout.rowOf(items.indexOf(item)) : -1;
     const isInView = itemRow >= firstRow.value && itemRow < firstRow.value + rowsInView;
@@ -59,7 +58,8 @@ export function keepPlace<Item>(
       }
       row = layout.rowOf(place);
       isHeld = followsFirst || firstRow.value > 0;
-      named = namedInView(items);
+      // The name may come a moment after its field has gone.
+      named = namedInView(items, edited() ?? (moved ? undefined : named?.item));
     },
     { flush: 'post' },
   );
