@@ -146,7 +146,11 @@ it('selects all of a shared folder, also what others add before and after that, 
 
   for (let number = 0; number < 40; number += 1) service.addFile(key, `late ${number}.txt`);
   await page.keyboard.press('Control+a');
-  await page.getByText('已选择 342 项，可能还有新项目陆续加入').waitFor();
+  // The look for news after the first "select all" may have brought them already.
+  await page
+    .getByText(/^已选择 342 项/)
+    .first()
+    .waitFor();
   await page.keyboard.press('Delete');
   await page.getByRole('dialog').getByText('共342项').waitFor();
   service.addFile(key, 'last.txt');
