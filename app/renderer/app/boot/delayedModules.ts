@@ -3,6 +3,7 @@ import { store } from '@core/store';
 import { guardWork } from '@core/unsavedWork';
 import type { WindowEvents } from '@core/windowEvents';
 import { keepKeys, TEXTS } from '@shared/gestures';
+import { changesInTurn } from '@shared/requests/asked';
 import { choicesUnderWay } from '@shared/requests/choose';
 import { countDialogs } from '@shared/ui';
 
@@ -37,6 +38,7 @@ const takers = [
 export function takeFirstWishes(): void {
   keepKeys(isForQuestion);
   guardWork(choicesUnderWay);
+  guardWork(changesInTurn);
   for (const { isThere, save } of takers) {
     guardWork({ isThere, save });
     store.watch(isThere, (isWished) => {

@@ -4,7 +4,7 @@ import { fakeBridge } from '@bridge/fake';
 import { failureText } from '../base/failureText';
 import { inSameEvent, isInUserEvent, showUntil } from '../gestures';
 import { showWhile, zvProgress } from '../ui';
-import { asked, asWish, showAsked, unasked } from './asked';
+import { asked, asWish, changesInTurn, showAsked, unasked } from './asked';
 import { BaseService } from './baseService';
 import { choicesUnderWay, choose } from './choose';
 
@@ -96,26 +96,14 @@ it('sends a change once for two clicks, of which one goes on, and a copy twice',
   expect([sent.slice(2), done.mock.calls.length]).toEqual([['copy', 'copy'], 4]);
 });
 
-it('sends a change again when another has changed the same thing since', async () => {
-  const mark = (flag: boolean) =>
-    void service.send('ZyvoTeamModifyTeam', { view_watermark_flag: flag }).catch(() => {});
-  click(() => mark(true));
-  click(() => mark(false));
-  click(() => mark(true));
-  expect(sent).toHaveLength(3);
-
-  const agree = (notice_id: number) =>
-    void service.send('ZyvoProcessNoticeItem', { notice_id, read_flag: 3 }).catch(() => {});
-  for (const notice of [1, 2, 1]) click(() => agree(notice));
-  expect(sent).toHaveLength(5);
-  await vi.advanceTimersByTimeAsync(5000);
-});
-
 const member = { member_group_id: 5, member_uin_list: [1] };
+const mark = (view_watermark_flag: boolean) =>
+  service.send('ZyvoTeamModifyTeam', { view_watermark_flag });
 const cover = (file_id: string) => service.send('LibSetGroupCover', { group_id: 7, file_id });
 
 it.each([
   ['another value', () => cover('a'), () => cover('b')],
+  ['another value of what is there once', () => mark(true), () => mark(false)],
   [
     'the opposite call',
     () => service.team().addTeamGroupMember(member),
@@ -126,12 +114,27 @@ it.each([
     () => service.send('ZyvoSharePwdCreate', { share_key: 'k', share_pwd: 'abc123' }),
     () => service.send('ZyvoSharePwdDelete', { share_key: 'k' }),
   ],
-])('ends with the last of three quick clicks when %s came between', async (_case, act, undo) => {
-  for (const change of [act, undo, act]) click(() => change().catch(() => {}));
-  const [first, second, third] = sent;
-  expect([sent.length, third]).toEqual([3, first]);
-  expect(second).toBeDefined();
-  await vi.advanceTimersByTimeAsync(5000);
+])(
+  'sends three quick clicks one after the other when %s came between',
+  async (_case, act, undo) => {
+    for (const change of [act, undo, act]) click(() => change().catch(() => {}));
+    for (const count of [1, 2, 3]) {
+      expect([sent.length, changesInTurn.isThere()]).toEqual([count, true]);
+      await vi.advanceTimersByTimeAsync(SLOWNESS);
+    }
+    expect([sent[2], changesInTurn.isThere()]).toEqual([sent[0], false]);
+  },
+);
+
+it('holds up no change by those of other things, nor what is made anew', async () => {
+  const agree = (notice_id: number) =>
+    service.send('ZyvoProcessNoticeItem', { notice_id, read_flag: 3 });
+  const add = (group_name: string) => service.send('NoteGroupAdd', { group_name });
+  for (const notice of [1, 2, 1]) click(() => agree(notice).catch(() => {}));
+  for (const name of ['a', 'b', 'a']) click(() => add(name).catch(() => {}));
+  expect(sent).toHaveLength(4);
+  await vi.advanceTimersByTimeAsync(SLOWNESS);
+  expect(sent).toHaveLength(4);
 });
 
 it.each([

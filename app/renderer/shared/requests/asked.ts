@@ -3,6 +3,7 @@
  * shows it in another way asks within `unasked`, as lists, dialogs and transfers do. A switch or a choice goes
  * through `choose`. `showWhile` and `oneAtATime` of `shared/ui` are for what is more than a request.
  */
+import { shallowReactive } from 'vue';
 import type { CommandName, RequestSpace } from '@protocol';
 import { natures } from '@protocol/natures';
 import { silence } from '../base/failureText';
@@ -10,7 +11,7 @@ import { currentWish, endAct, goOnFor, sameWish, type Wish } from '../gestures';
 import { callCommands } from './callCommands';
 
 /** How the fields are called that name a thing, unless it is the place of another. */
-const NAMES_IT = /^(?!dst_|.*pdir_).*_(ids?|key|uin)(_list)?$/;
+const NAMES_IT = /^(?!dst_|.*pdir_|share_root_|team_uin).*_(ids?|key|uin)(_list)?$/;
 
 let isQuiet = false;
 let show = (_request: Promise<unknown>, _since: number): void => {};
@@ -19,7 +20,7 @@ export const askedAgain = {};
 silence(askedAgain);
 
 interface Change {
-  wish: string;
+  request: string;
   /** What it is about. */
   things: Set<unknown>;
   answer: Promise<unknown>;
@@ -28,6 +29,13 @@ interface Change {
 
 /** Those under way, the latest last. */
 const changes = new Set<Change>();
+const inTurn = shallowReactive(new Set<Promise<unknown>>());
+
+/** Changes that wait for another of the same thing. Who quits now would lose them. */
+export const changesInTurn = {
+  isThere: () => inTurn.size > 0,
+  save: () => Promise.allSettled(inTurn),
+};
 
 /** The window has a place that shows what the user waits for. */
 export function showAsked(by: typeof show): void {
@@ -37,8 +45,9 @@ export function showAsked(by: typeof show): void {
 /**
  * All requests go out through here. What a click or key asks for is shown, and whatever follows from its answer;
  * a change always, for it is somebody's wish though other waits lie between.
- * The same change isn't sent again while it is under way, unless another of the same thing has followed it. Only
- * who has asked last goes on with its answer.
+ * The same change isn't sent again while it is under way, unless another of the same thing has followed it. That one
+ * waits for the first, or a late answer would let what the user wanted before hold. Only who has asked last goes on
+ * with the answer.
  */
 export function asked<Answer>(
   name: CommandName,
@@ -53,16 +62,17 @@ export function asked<Answer>(
     const answer = ask();
     return answer instanceof Promise ? (answer.finally(endAct) as Answer) : answer;
   }
-  const send = () => {
-    const answer = ask();
-    // A list that may answer twice is shown by its view.
-    if (answer instanceof Promise) follow(answer, wish);
-    return answer;
-  };
-  if (!isChange || does === 'copies') return send();
-  const things = namesIn(data);
-  const about = new Set(things.length > 0 ? things : [name]);
-  return sendOnce(JSON.stringify([name, data, space]), about, send) as Answer;
+  if (isChange && does !== 'copies') {
+    const request = JSON.stringify([name, data, space]);
+    const things = namesIn(data);
+    // What is made anew is a thing of its own.
+    if (things.length === 0) things.push(does === 'changes' ? name : request);
+    return sendOnce(request, new Set(things), ask, wish) as Answer;
+  }
+  const answer = ask();
+  // A list that may answer twice is shown by its view.
+  if (answer instanceof Promise) follow(answer, wish);
+  return answer;
 }
 
 function follow(answer: Promise<unknown>, wish: Wish): void {
@@ -70,15 +80,25 @@ function follow(answer: Promise<unknown>, wish: Wish): void {
   show(answer.then(goOn, goOn), wish.since);
 }
 
-function sendOnce(wish: string, things: Set<unknown>, send: () => unknown): Promise<unknown> {
-  let change = [...changes].findLast((other) =>
+function sendOnce(
+  request: string,
+  things: Set<unknown>,
+  ask: () => unknown,
+  wish: Wish,
+): Promise<unknown> {
+  const before = [...changes].filter((other) =>
     [...things].some((thing) => other.things.has(thing)),
   );
-  if (change?.wish !== wish) {
-    const sent = { wish, things, answer: Promise.resolve(send()), askers: 0 };
-    const forget = () => changes.delete(sent);
-    sent.answer.then(forget, forget);
-    changes.add((change = sent));
+  let change = before.at(-1);
+  if (change?.request !== request) {
+    const turn = Promise.allSettled(before.map((other) => other.answer));
+    const answer = change ? turn.then(ask) : Promise.resolve(ask());
+    if (change) inTurn.add(answer);
+    follow(answer, wish);
+    const latest = { request, things, answer, askers: 0 };
+    const forget = () => changes.delete(latest) && inTurn.delete(answer);
+    answer.then(forget, forget);
+    changes.add((change = latest));
   }
   const { answer } = change;
   const asker = (change.askers += 1);

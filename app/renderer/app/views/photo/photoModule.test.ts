@@ -53,7 +53,10 @@ it('leaves a group as it is when the service refuses its change, and shows what 
     store.dispatch('photo/renameGroup', { group, dst_group_name: 'Rest' }),
     store.dispatch('photo/removeGroup', group),
   ];
-  for (const { refuse } of asked.slice(1)) refuse({ ret: 1, msg: '失败' });
+  for (const change of ['LibModPicGroup', 'LibDeletePicGroup']) {
+    const sent = await vi.waitUntil(() => asked.find(({ name }) => name === change));
+    sent.refuse({ ret: 1, msg: '失败' });
+  }
   expect(await Promise.all(changes)).toEqual([false, false]);
   expect(names()).toEqual(['Rest', 'Sea']);
   asked.findLast(({ name }) => name === 'LibGetPicGroup')!.answer(listOf('Rest', 'Sea', 'Hill'));
