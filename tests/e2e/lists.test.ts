@@ -178,19 +178,27 @@ it('gives a refused name back to be mended, by keyboard and by mouse', async () 
   await expect.poll(() => namesOnScreen(page)).toEqual(['Work', 'b.txt', 'c.txt']);
 });
 
-it("opens an item's menu by Shift+F10 and by the menu key, and gives the keyboard back", async () => {
+it("opens an item's menu by Shift+F10 and by the menu key as by the mouse, and gives the keyboard back", async () => {
   const { page } = await driveWith('a.txt');
+  const entries = async () => {
+    await page.getByRole('menuitem', { name: '重命名' }).waitFor();
+    return page.getByRole('menuitem').allTextContents();
+  };
+  await itemNamed(page, 'a.txt').click({ button: 'right' });
+  const byMouse = await entries();
+  await page.keyboard.press('Escape');
+  await page.getByRole('menu').waitFor({ state: 'detached' });
   for (const key of ['Shift+F10', 'ContextMenu']) {
     await page.keyboard.press('ArrowDown');
     await page.keyboard.press(key);
-    await page.getByRole('menuitem', { name: '重命名' }).waitFor();
+    expect(await entries()).toEqual(byMouse);
     await page.keyboard.press('Escape');
     await page.getByRole('menu').waitFor({ state: 'detached' });
   }
   expect(await itemNamed(page, 'a.txt').getAttribute('aria-selected')).toBe('true');
 });
 
-it('means by every key the folder that was left, and has what the toolbar gives up in its menu', async () => {
+it('means by every key the folder that was left', async () => {
   const { page } = await driveWith('a.txt');
   const work = itemNamed(page, 'Work');
   const selected = () => work.getAttribute('aria-selected');
@@ -205,12 +213,6 @@ it('means by every key the folder that was left, and has what the toolbar gives 
   await page.keyboard.press('Escape');
   await page.keyboard.press('Delete');
   await page.getByRole('dialog').getByTitle('Work').waitFor();
-  await page.keyboard.press('Escape');
-
-  await page.keyboard.press('ContextMenu');
-  await page.getByRole('menuitem', { name: '新建文件夹' }).press('Enter');
-  await page.getByRole('textbox', { name: '新名称' }).waitFor();
-  expect(await selected()).toBe('false');
 });
 
 it('leads from the navigation and the buttons above the items to them by Down', async () => {

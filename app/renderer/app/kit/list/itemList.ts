@@ -30,7 +30,7 @@ export interface ItemListEvents<Item = FileNode> {
   /** The node is to be opened. */
   itemClick: [node: Item];
   /** The selection is already adjusted; the position is one in the window. */
-  itemContextmenu: [position: { x: number; y: number }, byKey?: boolean];
+  itemContextmenu: [position: { x: number; y: number }];
   loadMore: [];
   /** The node's temporary name holds the new name. */
   confirmRename: [node: Item];
@@ -178,7 +178,7 @@ export function useItemList<Item extends ListItem>(options: ItemListOptions<Item
     visible.scrollToRow(layout.rowOf(place));
     const { left, top } = box.getBoundingClientRect();
     const { x1, y2 } = itemRange(place);
-    emit('itemContextmenu', { x: left + x1 + 80, y: top + y2 - box.scrollTop }, true);
+    emit('itemContextmenu', { x: left + x1 + 80, y: top + y2 - box.scrollTop });
   }
 
   function rowRange(place: number): Range {

@@ -43,7 +43,7 @@ export interface ItemView {
   itemClick: (node: FileNode) => void;
   /** By key, where the item's menu offers it. */
   itemRename: (node: FileNode) => void;
-  itemContextmenu: (position: Position, byKey?: boolean) => void;
+  itemContextmenu: (position: Position) => void;
   toolbarClick: (method: string, entry: MenuEntry) => void;
   /** Sends an operation for the nodes, or for the selected ones. */
   doOperatorAction(action: keyof Operations | ViewEntry, nodes?: FileNode[]): void;
@@ -62,7 +62,6 @@ export function useItemView(options: ItemViewOptions): ItemView {
     selected: selectedList,
     menuItems: options.menuItems,
     toolbarItems: options.toolbarItems,
-    areaItems: () => store.getters[`${alias}/menuItems`] ?? [],
     run: doOperatorAction,
   });
 

@@ -10,8 +10,6 @@ export interface SelectionMenusOptions<Item extends ListItem, Entry extends Menu
   selected: Readonly<Ref<Item[]>>;
   menuItems: (selected: Item[]) => Entry[];
   toolbarItems: (selected: Item[]) => Entry[];
-  /** The menu of the empty area, whose methods are actions of the view's module. */
-  areaItems?: () => MenuEntry[];
   /** The user has chosen an entry of either for these. Until this settles, the same for the same does nothing. */
   run: (entry: Entry, items: Item[]) => unknown;
 }
@@ -55,24 +53,14 @@ export function useSelectionMenus<Item extends ListItem, Entry extends MenuEntry
     activated,
     toolbarItems,
     isToolbarHidden,
-    itemContextmenu: (position: Position, byKey = false): void => {
+    itemContextmenu: (position: Position): void => {
       // The selection may change below the open menu, as when a jump to a file arrives.
       const items = selected.value;
       if (items.length === 0) return;
-      const additions = byKey ? additionsOf(options.areaItems?.()) : [];
-      const own = options.menuItems(items).map((entry, place, { length }) => {
-        return additions.length > 0 && place === length - 1 ? { ...entry, split: true } : entry;
-      });
       zvContextmenu.show({
-        items: [...own, ...additions],
+        items: options.menuItems(items),
         position,
         itemClick(method, entry) {
-          if (additions.includes(entry)) {
-            // As by the click beside the items that opens the other menu.
-            for (const item of selected.value) item.setSelected(false);
-            store.view(options.alias).dispatch(method as 'refresh');
-            return;
-          }
           void run(entry as Entry, items);
           report.hot(`ctxmenu_${method}`);
         },
@@ -83,12 +71,4 @@ export function useSelectionMenus<Item extends ListItem, Entry extends MenuEntry
       report.hot(`toolbar_${method}`);
     },
   };
-}
-
-/**
- * "上传" and "新建" leave the toolbar to whatever is selected. The mouse finds them beside the items, where
- * no key leads.
- */
-function additionsOf(areaItems: MenuEntry[] = []): MenuEntry[] {
-  return areaItems.filter(({ method }) => method && method !== 'refresh');
 }
