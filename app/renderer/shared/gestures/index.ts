@@ -7,13 +7,16 @@
  * - `writing.ts`: who may take the keyboard from whom.
  * - `clicks.ts`: whose click it is, and which is none.
  * - `keys.ts`: which keys reach nobody.
+ * - `hold.ts`: what it drags or draws, until the button is let go.
  */
 import { mayTakeClick, mayTakeDoubleClick } from './clicks';
+import { followHold } from './hold';
 import { isKept } from './keys';
 import { followPress } from './press';
 import { followAct } from './wish';
 import { enterText, followKeyboard, leaveWindow } from './writing';
 
+export { holds, isButtonDown, startHold } from './hold';
 export { keepKeys } from './keys';
 export { endPress, followPresses, latestPress, wasKeyLast } from './press';
 export * from './wish';
@@ -37,6 +40,9 @@ function reachesNobody(event: Event): boolean {
 
 for (const type of ['mousedown', 'keydown', 'click', 'dblclick', 'contextmenu', 'drop']) {
   globalThis.addEventListener?.(type, hear, true);
+}
+for (const type of ['dragenter', 'dragleave', 'drop', 'mousemove', 'mouseup'] as const) {
+  globalThis.addEventListener?.(type, followHold, true);
 }
 globalThis.addEventListener?.('focusin', enterText);
 globalThis.addEventListener?.('blur', leaveWindow);

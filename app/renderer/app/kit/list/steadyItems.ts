@@ -1,18 +1,5 @@
-import { computed, ref, type ComputedRef } from 'vue';
-
-const areHeld = ref(false);
-export const holdItems = () => void (areHeld.value = true);
-/** Not before the drop has been taken. */
-export const releaseItems = () => void setTimeout(() => (areHeld.value = false));
-
-window.addEventListener('dragenter', holdItems, { capture: true });
-window.addEventListener('dragleave', (event) => !event.relatedTarget && releaseItems(), {
-  capture: true,
-});
-// The browser tells of no end when what was dragged has gone from the page.
-for (const end of ['drop', 'dragend', 'mousedown']) {
-  window.addEventListener(end, releaseItems, { capture: true });
-}
+import { computed, type ComputedRef } from 'vue';
+import { holds } from '@shared/gestures';
 
 /**
  * What a list shows of its items. While something is dragged, or a rectangle drawn over them, they change only
@@ -21,7 +8,7 @@ for (const end of ['drop', 'dragend', 'mousedown']) {
 export function steadyItems<Item>(items: () => Item[]): ComputedRef<Item[]> {
   return computed<Item[]>((shown) => {
     const latest = items();
-    if (!areHeld.value || !shown?.length) return latest;
+    if (!holds() || !shown?.length) return latest;
     const held = new Set(shown);
     const last = latest.findLastIndex((item) => held.has(item));
     return last < 0 ? shown : [...shown, ...latest.slice(last + 1)];

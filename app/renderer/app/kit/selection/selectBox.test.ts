@@ -45,7 +45,9 @@ afterEach(() => {
 
 function mouse(type: string, x: number, y: number, target: EventTarget = wrapper.element): void {
   const detail = type === 'click' ? 1 : 0;
-  target.dispatchEvent(new MouseEvent(type, { clientX: x, clientY: y, bubbles: true, detail }));
+  const buttons = type === 'mousedown' || type === 'mousemove' ? 1 : 0;
+  const event = { clientX: x, clientY: y, bubbles: true, detail, buttons };
+  target.dispatchEvent(new MouseEvent(type, event));
 }
 
 it('selects exactly the items that the rectangle touches, back and forth', () => {
@@ -59,6 +61,39 @@ it('selects exactly the items that the rectangle touches, back and forth', () =>
   expect(document.querySelector('.mod-selectable-helper')).toBeNull();
   mouse('mousemove', 200, 300, document);
   expect(covered).toEqual([true, true, false, false]);
+});
+
+it('ends with nothing selected by Escape, whatever the hand does before it lets go', () => {
+  mouse('mousedown', 200, 60);
+  mouse('mousemove', 200, 95, document);
+  mouse('mousemove', 200, 160, document);
+  const isHeard = vi.fn();
+  document.addEventListener('keydown', isHeard, { once: true });
+  const press = () => document.dispatchEvent(new KeyboardEvent('keydown', { key: 'Escape' }));
+  press();
+  expect(document.querySelector('.mod-selectable-helper')).toBeNull();
+  mouse('mousemove', 200, 200, document);
+  mouse('mouseup', 200, 200, document);
+  expect(covered).toEqual([false, false, false, false]);
+  expect(isHeard).not.toHaveBeenCalled();
+  press();
+  expect(isHeard).toHaveBeenCalled();
+});
+
+it('ends where it was when the system has kept the release to itself', async () => {
+  const items = ref(['a']);
+  const shown = steadyItems(() => items.value);
+  expect(shown.value).toEqual(['a']);
+  mouse('mousedown', 200, 60);
+  mouse('mousemove', 200, 95, document);
+  mouse('mousemove', 200, 120, document);
+  items.value = ['new', 'a'];
+  document.dispatchEvent(
+    new MouseEvent('mousemove', { clientX: 200, clientY: 300, bubbles: true }),
+  );
+  expect(document.querySelector('.mod-selectable-helper')).toBeNull();
+  expect(covered).toEqual([true, true, false, false]);
+  await vi.waitFor(() => expect(shown.value).toEqual(['new', 'a']));
 });
 
 it('selects what it covers at its end, where rows in view have grown and pushed others down', () => {

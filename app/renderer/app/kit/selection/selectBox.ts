@@ -1,7 +1,6 @@
 import type { Directive } from 'vue';
-import { endPress, latestPress } from '@shared/gestures';
+import { endPress, isButtonDown, keepKeys, latestPress, startHold } from '@shared/gestures';
 import { findScrollArea } from '../directives/findScrollArea';
-import { holdItems, releaseItems } from '../list/steadyItems';
 import {
   coveredRange,
   drawnBand,
@@ -51,6 +50,7 @@ const boxes = new WeakMap<HTMLElement, SelectBox>();
 
 /** How far the pointer moves before a press becomes a rectangle. */
 const START_DISTANCE = 20;
+const NOWHERE: Range = { x1: Infinity, x2: -Infinity, y1: Infinity, y2: -Infinity };
 
 class SelectBox {
   private readonly page: HTMLElement;
@@ -113,41 +113,48 @@ class SelectBox {
       if (!band || !this.container.isConnected) return;
       const scroll = scrollOf(scrollBox);
       place(band, drawnBand(start, pointer, scroll));
-      const range = coveredRange(start, pointer, scroll);
+      select(coveredRange(start, pointer, scroll));
+    };
+    const select = (range: Range) => {
       measureItems(this.container, scrollBox, items);
       for (const item of items.values()) item.toggle(rangesMeet(item.range, range));
       this.binding.selectRange?.(range);
       this.binding.selectCallback(true);
     };
     const move = (event: MouseEvent) => {
+      if (!isButtonDown(event)) return end();
       pointer = pointOf(event);
-      if (band) {
-        apply();
-        return;
-      }
+      if (band) return apply();
       const distance = Math.max(
         Math.abs(pointer.x - start.press.x),
         Math.abs(pointer.y - start.press.y),
       );
       if (distance <= START_DISTANCE) return;
       band = createBand();
-      holdItems();
+      startHold();
       this.binding.selectCallback(false);
     };
     const end = () => {
+      apply();
+      stop();
+    };
+    const letGoOfKeys = keepKeys(({ key }) => {
+      if (!band || key !== 'Escape') return false;
+      select(NOWHERE);
+      stop();
+      return true;
+    });
+    const stop = () => {
       document.removeEventListener('mousemove', move);
-      document.removeEventListener('mouseup', end);
+      document.removeEventListener('mouseup', move);
       scrollBox.removeEventListener('scroll', apply);
-      if (band) {
-        apply();
-        endPress();
-        releaseItems();
-        band.remove();
-      }
+      letGoOfKeys();
+      if (band) endPress();
+      band?.remove();
       this.endBand = undefined;
     };
     document.addEventListener('mousemove', move);
-    document.addEventListener('mouseup', end);
+    document.addEventListener('mouseup', move);
     scrollBox.addEventListener('scroll', apply, { passive: true });
     this.endBand = end;
   }
