@@ -1,6 +1,7 @@
 import '@static/styles/index.css';
 import { createApp, h, nextTick } from 'vue';
 import { RouterView } from 'vue-router';
+import '@shared/ui/icons/fileTypeIcons';
 import { bridge } from '@shared/bridge';
 import { loadDelayedModules, takeFirstWishes } from '@boot/delayedModules';
 import { reportErrors } from '@boot/errorReports';

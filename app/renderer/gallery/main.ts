@@ -1,6 +1,7 @@
 import { createApp, defineAsyncComponent } from 'vue';
 import '@static/styles/index.css';
 import { fakeBridge } from '@bridge/fake';
+import '@shared/ui/icons/fileTypeIcons';
 
 /** Shows one scene of the main window's components: `?scene=List`. */
 const scenes = import.meta.glob('./scenes/*.vue');

@@ -1,5 +1,6 @@
 import '@static/styles/index.css';
 import { createApp, type Component } from 'vue';
+import './icons/fileTypeIcons';
 import { dialogsPlugin } from './dialogs/mountAtPageEnd';
 
 /** Starts the page of a secondary window: the shared styles, and its root on the element of that id. */
