@@ -537,6 +537,24 @@ it.each(Object.entries<() => unknown>(cases))(
   },
 );
 
+it.each(Object.entries<() => unknown>(cases))(
+  'lets nobody else change by %s what they know the keys of',
+  async (name, make) => {
+    const command = name as ChangingCommand;
+    const request = (await make()) as CommandMessages[ChangingCommand]['request'];
+    const stranger = await another();
+    const rows = async () =>
+      Object.entries(await driveAtRest())
+        .filter(([table]) => table !== 'sqlite_sequence')
+        .flatMap(([table, all]) => (all as unknown[]).map((row) => table + JSON.stringify(row)))
+        .filter((row) => !row.includes(String(uinOf(stranger))));
+    const before = await rows();
+    await stranger.command(command, request, head).catch(() => undefined);
+    const after = new Set(await rows());
+    expect(before.filter((row) => !after.has(row))).toEqual([]);
+  },
+);
+
 it('hears the answer that a repetition brings', async () => {
   beforeRepetition = async () => {};
   const body = await sendLosingAnswer('NoteAdd', await cases.NoteAdd());
