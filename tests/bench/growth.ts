@@ -8,6 +8,7 @@ import { fileURLToPath } from 'node:url';
 import Sqlite from 'better-sqlite3';
 import { commandNumbers, encodeRequest } from '@protocol';
 import { browserCookie, openSession, type TestUser } from '../../service/testing';
+import type { Order } from './growth/client';
 import { COMMON, fillDrive, RARE } from './growth/fillDrive';
 import type { Figure } from './index';
 import { longestWait } from './transfer/longestWait';
@@ -133,7 +134,7 @@ async function measureLibraries(drive: { address: string; user: TestUser; costs:
     const process = fork(client, [address, JSON.stringify(user.tickets), folder]);
     await once(process, 'message');
     return {
-      async ask(order: number | 'group' | 'memory'): Promise<number> {
+      async ask(order: Order | 'memory'): Promise<number> {
         process.send(order);
         const [answer] = (await once(process, 'message')) as [number];
         return answer;
@@ -146,7 +147,7 @@ async function measureLibraries(drive: { address: string; user: TestUser; costs:
   };
   // The lists come whole once. The client that is measured finds them on its disk.
   const first = await start();
-  for (const library of Object.values(libraries)) await first.ask(library);
+  for (const library of Object.values(libraries)) await first.ask({ library });
   await delay(REST);
   await first.end();
   const second = await start();
@@ -156,15 +157,17 @@ async function measureLibraries(drive: { address: string; user: TestUser; costs:
     const request = { lib_id: library, count: ROUNDS };
     const { FileItem_items: items } = await user.command('LibNewPageListGet', request);
     for (const { file_id, filename } of items!) {
-      await second.ask(library);
+      await second.ask({ library });
       await delay(REST);
-      await user.command('DiskFileRename', { file_id, filename: `1 ${filename}` });
-      costs[line] = Math.min(costs[line], await second.ask(library));
+      const awaited = `1 ${filename}`;
+      await user.command('DiskFileRename', { file_id, filename: awaited });
+      costs[line] = Math.min(costs[line], await second.ask({ library, awaited }));
     }
   }
   await delay(REST);
   const group = [];
-  for (let round = 0; round < ROUNDS; round += 1) group.push(await second.ask('group'));
+  const ungrouped = { library: libraries.图片, group: 1 };
+  for (let round = 0; round < ROUNDS; round += 1) group.push(await second.ask(ungrouped));
   costs['a picture group, ms'] = Math.min(...group);
   costs["memory of the client's engine then, MB"] = await second.ask('memory');
   await second.end();

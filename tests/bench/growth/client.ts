@@ -5,22 +5,27 @@ const [address, tickets, folder] = process.argv.slice(2) as [string, string, str
 const client = await signInClient(address, JSON.parse(tickets) as SignInTickets, folder);
 const firstPage = { start: 0, count: 100, sortField: 1, sortReverse: false };
 
-const PICTURES = 2;
-const UNGROUPED = 1;
+export interface Order {
+  library: number;
+  group?: number;
+  /** The file that has just got this name is on the first page. */
+  awaited?: string;
+}
 
-/** Milliseconds until the page is the service's. */
-function list(library: number, group = 0): Promise<number> {
+/** Milliseconds until the page shows the awaited file, or else until the whole list has come. */
+function list({ library, group = 0, awaited }: Order): Promise<number> {
   const started = performance.now();
   return new Promise((resolve, reject) => {
     client.disk.fetchLibFileList(library, group, {}, firstPage).then((answer) => {
-      if (!parsed(answer).notComplete) resolve(performance.now() - started);
+      const { FileItem_items: files, notComplete } = parsed(answer);
+      const isCurrent = awaited ? files.some(({ filename }) => filename === awaited) : !notComplete;
+      if (isCurrent) resolve(performance.now() - started);
     }, reject);
   });
 }
 
-process.on('message', (order: number | 'group' | 'memory' | 'end') => {
+process.on('message', (order: Order | 'memory' | 'end') => {
   if (order === 'memory') process.send!(process.memoryUsage().rss / 2 ** 20);
-  else if (order === 'group') void list(PICTURES, UNGROUPED).then((time) => process.send!(time));
   else if (order !== 'end') void list(order).then((time) => process.send!(time));
   else {
     client.close(true);
