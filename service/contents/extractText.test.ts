@@ -3,6 +3,7 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { expect, it, onTestFinished } from 'vitest';
 import { archive } from '../seed/contents';
+import { keywordPattern } from '../store/keywordPattern';
 import { extractText } from './extractText';
 import { wordsOf } from './officeWords';
 import { sheetText, workbookOf } from './sheetText';
@@ -60,6 +61,17 @@ it('finds the last words of a workbook whose rows are cut', async () => {
     }),
   );
   expect(await extractText(path)).toContain('末尾');
+});
+
+it.each([
+  ['office', '<w:tc><w:p><w:t>项目</w:t></w:p></w:tc>', '<w:tc><w:p><w:t>金额</w:t></w:p></w:tc>'],
+  [
+    'openDocument',
+    '<table:table-cell><text:p>项目</text:p></table:table-cell>',
+    '<table:table-cell><text:p>金额</text:p></table:table-cell>',
+  ],
+] as const)('reads no word across the cells of a table of kind %s', (format, ...cells) => {
+  expect(wordsOf(cells.join(''), format)).not.toMatch(keywordPattern('项目金额'));
 });
 
 it('gets past a flood of tags that are never closed', () => {

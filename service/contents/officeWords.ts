@@ -34,6 +34,7 @@ const signs = new Map([
   ['s', ' '],
   ['noBreakHyphen', '-'],
 ]);
+const cells = new Set(['tc', 'table-cell']);
 /** They stand within a sentence that goes on behind them: text boxes, footnotes and comments. */
 const besides = new Set(['txbxContent', 'text-box', 'note', 'annotation']);
 /** The same once more for older programs, how signs are spoken, what was deleted, and numbers of slides. */
@@ -59,6 +60,8 @@ export function wordsOf(xml: string, format: keyof typeof sayings = 'office'): s
       within = around.pop()!;
     }
     if (isEnd && lines.has(name)) within.text += '\n';
+    // A sentence may go on in the next line, but not in the next cell.
+    else if (isEnd && cells.has(name)) within.text += '\t';
     // With attributes it only says where tabs lead.
     else if (!isEnd && !(name === 'tab' && attributes.includes('='))) {
       within.text += signs.get(name) ?? '';
