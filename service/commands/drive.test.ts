@@ -1,6 +1,6 @@
 import { createHash } from 'node:crypto';
 import { afterAll, beforeAll, beforeEach, describe, expect, it, onTestFinished, vi } from 'vitest';
-import { resultCodes, type CommandAnswer } from '@protocol';
+import { resultCodes, type CommandAnswer, type CommandMessages } from '@protocol';
 import { textDocument } from '../seed/contents';
 import { startTestService, type TestService, type TestUser } from '../testing';
 
@@ -506,10 +506,14 @@ it('finds documents by what they say, after the hits in names', async () => {
 });
 
 describe('recent activity', () => {
-  const upload = (filename: string, pdir_key = user.mainFolder) => {
+  const upload = (
+    filename: string,
+    pdir_key = user.mainFolder,
+    more?: CommandMessages['DiskFileUpload']['request'],
+  ) => {
     const content = Buffer.from('content');
     return user.command('DiskFileUpload', {
-      ...{ pdir_key, filename, file_size: content.length },
+      ...{ pdir_key, filename, file_size: content.length, ...more },
       file_sha: createHash('sha1').update(content).digest('hex'),
       file_data: content.toString('base64'),
     });
@@ -524,6 +528,24 @@ describe('recent activity', () => {
       feed_detail!.file_list!.map((file) => file.filename).join(),
     );
     expect(entries).toEqual(['later.jpg', 'a.jpg,d.png,e.jpg', 'c.txt', 'b.txt']);
+  });
+
+  it('tells once a day of a document that is saved again and again, and anew once that was hidden', async () => {
+    const save = () => upload('letter.txt', user.mainFolder, { file_exist_option: 3 });
+    const entries = async () =>
+      (await user.command('GetRecentFeedDayList', {})).feed_list!.flatMap(({ feed_items }) =>
+        feed_items!.map(({ feed_id }) => feed_id!),
+      );
+    for (let times = 0; times < 3; times += 1) {
+      now += 10 * 60_000;
+      await save();
+    }
+    const feed_id_list = await entries();
+    expect(feed_id_list).toHaveLength(1);
+    await user.command('BatchDelRecentFeedItem', { feed_id_list });
+    expect(await entries()).toEqual([]);
+    await save();
+    expect(await entries()).toHaveLength(1);
   });
 
   it('lists the rest of what an entry counted, without what has come since', async () => {

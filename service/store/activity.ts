@@ -80,12 +80,14 @@ export class Activity {
     const isLoose = !batch && action === ActivityAction.uploaded;
     if (isLoose && kind === 'file' && this.isToldByFolder(uin, item.file!, now)) return;
     const joinsRun = isLoose && kind === 'media';
-    const key = joinsRun ? this.runOfMedia(uin, now) : `${kind} ${batch ?? newKey()}`;
+    // Whoever writes a document saves it again and again.
+    const single = isLoose && kind === 'file' ? `upload ${item.file}` : newKey();
+    const key = joinsRun ? this.runOfMedia(uin, now) : `${kind} ${batch ?? single}`;
     const entry = this.database
       .prepare(
         `INSERT INTO activity (uin, day, action, batch, created, modified)
          VALUES (@uin, @day, @action, @batch, @now, @now)
-         ON CONFLICT DO UPDATE SET modified = excluded.modified RETURNING id`,
+         ON CONFLICT DO UPDATE SET modified = excluded.modified, hidden = 0 RETURNING id`,
       )
       .pluck()
       .get({ uin, day: startOfDay(now), action, batch: key, now }) as number;
