@@ -217,9 +217,7 @@ export class LocalEditSession {
     const error = task.getErrorInfo();
     if (this.retries === 0) {
       this.takeBackTold();
-      // Another team may be shown by now.
-      const teamUin = this.space.downloadContext.team_uin;
-      this.takeBackTold = tellOfFailure(error, this.describe(error), { teamUin });
+      this.takeBackTold = this.tell(error);
     }
     const pause = Math.min(FIRST_RETRY * 2 ** this.retries++, LONGEST_RETRY);
     setTimeout(() => void this.restart(task, state), isLocked(error) ? FIRST_RETRY : pause);
@@ -303,23 +301,32 @@ export class LocalEditSession {
     } catch (failure) {
       logger.error('a save can not be uploaded yet', failure);
       const isKnown = this.reported && isSameState(this.reported, state);
-      if (!isKnown) tellOfFailure(failure, this.describe(failure));
+      if (!isKnown) this.tell(failure);
       this.reported = state;
       throw failure;
     }
   }
 
-  private describe(failure: unknown): string {
-    if (isLocked(failure)) return '保险箱已锁定，打开后会继续上传本地的修改';
-    if (failure instanceof FolderNotFound) {
-      return `获取文件${this.shownName()}目录失败，请重新保存`;
-    }
-    return `${this.shownName()}上传失败，${failureText(failure)}`;
+  /** Also on the desktop, for the document's program stands in front of the window. */
+  private tell(failure: unknown): () => void {
+    const { safebox, team_uin: teamUin } = this.space.downloadContext;
+    const message = describe(failure, this.shownName());
+    // The desktop may keep what it shows.
+    const openly = safebox ? describe(failure, '保险箱中的文档') : message;
+    if (failureText(failure)) bridge().app.notify(openly);
+    // Another team may be shown by now.
+    return tellOfFailure(failure, message, { teamUin });
   }
 
   private shownName(): string {
     return zvLimit(this.document.getName());
   }
+}
+
+function describe(failure: unknown, name: string): string {
+  if (isLocked(failure)) return '保险箱已锁定，打开后会继续上传本地的修改';
+  if (failure instanceof FolderNotFound) return `获取文件${name}目录失败，请重新保存`;
+  return `${name}上传失败，${failureText(failure)}`;
 }
 
 function isLocked(failure: unknown): boolean {

@@ -168,7 +168,8 @@ it.each([
 
 it("leads to the bin of the document's own team while that has no room for a save", async () => {
   const [path, snapshot] = ['/edits/3/letter.txt', '/edits/backup/3/letter.txt'];
-  startTestWindow({
+  const { calls } = startTestWindow({
+    'app.notify': () => {},
     'download.setTotalCallback': () => {},
     'env.localEditPath': '/edits',
     'env.localEditBackupPath': '/edits/backup',
@@ -202,6 +203,7 @@ it("leads to the bin of the document's own team while that has no room for a sav
   const tell = vi.spyOn(zvToast, 'error');
   await resumeSaves();
   await expect.poll(() => ledTo).toEqual([8]);
+  expect(calls).toContainEqual(['app.notify', expect.stringMatching(/^letter.txt上传失败/)]);
 
   const isOver = vi.fn();
   void (tell.mock.lastCall![0] as ToastOptions).until!.then(isOver);
