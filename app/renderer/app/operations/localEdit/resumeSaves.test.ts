@@ -224,10 +224,11 @@ it.each([
   async (word, expected) => {
     const path = `/edits/${word}/letter.txt`;
     const other = `/edits/${word}/plan.odt`;
-    startTestWindow({
+    const { calls } = startTestWindow({
       'download.setTotalCallback': () => {},
       'env.localEditPath': '/edits',
       'env.localEditBackupPath': '/backup',
+      'fs.openSaveDirectory': () => {},
       'fs.documentsIn': async () => [path, other],
       'fs.deleteFile': async () => {},
       'fs.fileLookup_': async () => [{ size: 1, lastModified: 1 }],
@@ -256,8 +257,13 @@ it.each([
     await resumeSaves();
     const question = questions.mock.lastCall![0];
     expect(question.desc).toBe('plan.odt');
+    const told = vi.spyOn(zvToast, 'info');
     if (word === question.okBtnText) question.ok!();
-    else question.cancel!();
+    else {
+      question.cancel!();
+      (told.mock.lastCall![0] as ToastOptions).actionClick!();
+      expect(calls).toContainEqual(['fs.openSaveDirectory', other]);
+    }
     await expect.poll(() => editedCopies.find(other)).not.toHaveProperty('isOffered', true);
     await resumeSaves();
     expect(questions).toHaveBeenCalledOnce();

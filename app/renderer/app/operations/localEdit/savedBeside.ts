@@ -1,4 +1,5 @@
-import { zvConfirm, zvLimit } from '@shared/ui';
+import { bridge } from '@shared/bridge';
+import { zvConfirm, zvLimit, zvToast } from '@shared/ui';
 import { editedCopies, type EditedCopy } from './editedCopies';
 import { stateOf, UNKNOWN_STATE } from './fileState';
 import { LocalEditSession } from './localEditSession';
@@ -73,6 +74,15 @@ export function offerOthers(copies: EditedCopy[]): void {
       void Promise.all(answer({ givenUp: undefined }));
       for (const { path } of offered) localEditWatcher.lookAgain(path, UNKNOWN_STATE);
     },
-    cancel: () => void Promise.all(answer({})),
+    cancel() {
+      void Promise.all(answer({}));
+      const folders = new Set(offered.map(({ path }) => path.slice(0, path.lastIndexOf('/'))));
+      const shown = folders.size === 1 ? offered[0].path : bridge().env.localEditPath;
+      zvToast.info({
+        message: '这些文档仍保留在这台电脑上',
+        actionText: '查看',
+        actionClick: () => bridge().fs.openSaveDirectory(shown),
+      });
+    },
   });
 }
