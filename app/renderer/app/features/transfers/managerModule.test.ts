@@ -18,6 +18,7 @@ import {
   UploadWish,
   zvUploader,
   type BelongTask,
+  type FileTask,
   type UploadTask,
 } from '@transfer/upload';
 import type { ListedParent } from './listedTask';
@@ -131,12 +132,25 @@ async function addRefused(size: number, category = 'disk', folder = 'top') {
     saveState_: 'error',
     errorInfo_: { ret: resultCodes.noSpaceLeft, msg: '' },
   };
-  const upload = (await inSteps(restoreUpload(record))) as UploadTask;
+  const upload = (await inSteps(restoreUpload(record))) as FileTask;
   zvUploader.addTask(upload);
   store.commit('manager/addTasks', [upload]);
   store.commit('manager/setSpaceNotEnough', true);
   return upload;
 }
+
+it('goes on with what was saved in a document when another space is shown', async () => {
+  startTestWindow({ ...answers, 'env.localEditBackupPath': '/backup' });
+  const save = await addRefused(5);
+  save.setFileDelete(true);
+  expect(store.getters['manager/hasUnfinishedTasks']).toBe(false);
+  await addFailed('b');
+  expect(store.getters['manager/hasUnfinishedTasks']).toBe(true);
+  await store.dispatch('manager/clearAll');
+  expect(listedNames()).toEqual(['a']);
+  await store.dispatch('manager/cancelAll');
+  expect(listedNames()).toEqual([]);
+});
 
 it('speaks of missing space only while an upload waits for it', async () => {
   const upload = await addRefused(5);

@@ -23,7 +23,7 @@ import {
 } from '@transfer/offline';
 import { taskRecorder } from '@transfer/records';
 import { TaskQueueState, TaskState, type zvTask, type zvTaskQueue } from '@transfer/tasks';
-import { endPreUploads, BelongTask, zvUploader } from '@transfer/upload';
+import { endPreUploads, BelongTask, FileTask, zvUploader } from '@transfer/upload';
 import { loadCloudConfig, type Privileges } from '../account/vip';
 import { goOnAfter, isHeldUpBy, lacksSpace, spaceLeft, wouldFit } from './failures';
 import {
@@ -132,7 +132,9 @@ const managerModule = defineModule({
     managerState: (state) => managerStateOf(current(state)),
     doneCount: (state) => countOf(current(state), 'getDoneCount'),
     runningTaskCnt: (state) => badgeOf(current(state)),
-    hasUnfinishedTasks: (state) => countOf(current(state), 'getExecuteCount') > 0,
+    /** Of those that `clearAll` cancels. */
+    hasUnfinishedTasks: (state) =>
+      countOf(current(state), 'getExecuteCount') > unfinishedSaves(state).size,
     hasSafeboxTransfers: (state): boolean =>
       current(state)
         .taskRootNode.getAllTasks()
@@ -320,7 +322,14 @@ const managerModule = defineModule({
       removeWhere(state, (task) => task.isDone());
     },
     cancelAll: ({ state }) => removeAll(state),
-    clearAll: ({ state }) => removeAll(state),
+    /** For another space. What the user has saved in a document goes on, or others would never get it. */
+    clearAll({ state }) {
+      const saves = unfinishedSaves(state);
+      if (saves.size === 0) return removeAll(state);
+      const group = state.safeboxTaskNode;
+      if (group && !group.getSubTasks().some((task) => saves.has(task))) remove(state, [group]);
+      removeWhere(state, (task) => !saves.has(task));
+    },
     /** Items have gone into the safebox, and what was done with them is no longer told. */
     async forgetTraces({ state }, hidden: readonly FileNode[]) {
       remove(state, await tracesOf(hidden, state.taskRootNode.getAllTasks()));
@@ -421,6 +430,12 @@ function removeOne(state: State, task: ListedTask): void {
   const [topmost] = state.curMutilTaskQueue;
   if (topmost) taskRecorder.record(topmost);
   redraw(state);
+}
+
+function unfinishedSaves({ taskRootNode, safeboxTaskNode }: State): Set<ListedTask | zvTask> {
+  const tasks = [...taskRootNode.getAllTasks(), ...(safeboxTaskNode?.getSubTasks() ?? [])];
+  const files = tasks.filter((task) => task instanceof FileTask);
+  return new Set(files.filter((task) => task.deletesFile() && task.isExecute()));
 }
 
 /** Of the safebox group only the children go. */
