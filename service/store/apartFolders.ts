@@ -55,7 +55,7 @@ export class ApartFolders {
          JOIN team_groups ON team_groups.id = held.member_group AND holds_all
        WHERE taken_off.member < 0 AND NOT EXISTS (SELECT 1 FROM nearest AS own
          WHERE own.start = held.start AND own.member = taken_off.member
-           AND own.distance <= held.distance)`,
+           AND own.distance <= held.distance AND own.level <= 0)`,
       {
         folder: JSON.stringify(shutting.flatMap(({ id, parent }) => [id, parent])),
         shutting: JSON.stringify(shutting.map(({ id }) => id)),

@@ -1,4 +1,12 @@
-import { TeamLevel } from './teams';
+/** What a member may do, as the commands say it: the smaller, the more. */
+export const TeamLevel = {
+  creator: 10,
+  manager: 20,
+  owner: 30,
+  edit: 40,
+  upload: 50,
+  read: 60,
+} as const;
 
 /** Levels that close a folder. */
 export const Closed = {

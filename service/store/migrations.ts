@@ -1092,6 +1092,19 @@ const steps: readonly string[] = [
       AND folder IN (SELECT id FROM folders WHERE space = new.space);
   END;
   `,
+  `
+  -- What was given to somebody waits for them as well. Their groups decide whether it comes back.
+  DROP TRIGGER team_member_left;
+  CREATE TRIGGER team_member_left AFTER DELETE ON team_members BEGIN
+    DELETE FROM team_levels WHERE member = old.id AND level = 30;
+    UPDATE OR REPLACE team_levels SET member = -old.uin WHERE member = old.id;
+  END;
+  DROP TRIGGER team_member_came;
+  CREATE TRIGGER team_member_came AFTER INSERT ON team_members BEGIN
+    UPDATE team_levels SET member = new.id WHERE member = -new.uin AND level <= 0
+      AND folder IN (SELECT id FROM folders WHERE space = new.space);
+  END;
+  `,
 ];
 
 /** A newer service has written the database, and this one can't read it. */

@@ -1,16 +1,9 @@
 import { watermarkText } from '@protocol/watermarkText';
 import type { Database } from './database';
+import { asItIs, nearest, TeamLevel } from './levelQueries';
 import type { Spaces } from './spaces';
 
-/** What a member may do, as the commands say it: the smaller, the more. */
-export const TeamLevel = {
-  creator: 10,
-  manager: 20,
-  owner: 30,
-  edit: 40,
-  upload: 50,
-  read: 60,
-} as const;
+export { TeamLevel };
 
 /** A space with a quota of its own. Its top folder gives it its key and name. */
 export interface Team {
@@ -151,13 +144,7 @@ export class Teams {
          ON CONFLICT DO NOTHING`,
       )
       .run(space, inviter, invitation, this.now(), uin);
-    if (changes === 0) return;
-    this.database
-      .prepare(
-        `INSERT INTO team_group_members (member, member_group)
-         SELECT ?, id FROM team_groups WHERE space = ? AND holds_all`,
-      )
-      .run(this.member(space, uin)!.id, space);
+    if (changes > 0) this.putIntoGroup(this.group(space, 0)!, this.member(space, uin)!);
   }
 
   /** The folders that the member owns go to the creator. Their links and invitations end. */
@@ -227,10 +214,29 @@ export class Teams {
     this.database.prepare('DELETE FROM team_groups WHERE id = ?').run(id);
   }
 
-  putIntoGroup(group: TeamGroup, member: TeamMember): void {
+  /**
+   * What was set for the member before they left the team and came back holds again where the group would let
+   * them do as much: coming back lifts no limit, and gives nobody more than their groups have.
+   */
+  putIntoGroup({ id: group }: TeamGroup, { id, space, uin }: TeamMember): void {
     this.database
       .prepare('INSERT OR IGNORE INTO team_group_members (member_group, member) VALUES (?, ?)')
-      .run(group.id, member.id);
+      .run(group, id);
+    const former = this.database
+      .prepare<[number, number], number>(
+        `SELECT folder FROM team_levels JOIN folders ON folders.id = folder
+         WHERE member = ? AND space = ? AND level > 0`,
+      )
+      .pluck()
+      .all(-uin, space);
+    if (former.length === 0) return;
+    this.database
+      .prepare(
+        `${nearest} UPDATE OR IGNORE team_levels SET member = @id
+         WHERE member = -@uin AND EXISTS (SELECT 1 FROM held
+           WHERE start = folder AND member_group = @group AND held.level <= team_levels.level)`,
+      )
+      .run({ folder: JSON.stringify(former), ...asItIs, id, uin, group });
   }
 
   takeFromGroup(group: TeamGroup, member: TeamMember): void {

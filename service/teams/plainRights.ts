@@ -26,6 +26,8 @@ export class PlainRights {
   readonly groups = new Map<Holder, Set<Holder>>([[EVERYBODY, new Set()]]);
   /** By the folder's key. Who has left the team finds again what was closed to them. */
   private readonly levels = new Map<string, Map<Holder, number>>();
+  /** What those who have left were given, by the folder's key. */
+  private readonly former = new Map<string, Map<Holder, number>>();
   /** In which folder an item lies, or lay when it was deleted. */
   private readonly above = new Map<string, string>();
   private readonly names = new Map<string, string>();
@@ -63,7 +65,24 @@ export class PlainRights {
     for (const [folder, levels] of this.levels) {
       const level = levels.get(person) ?? 0;
       if (level === TeamLevel.owner) this.set(folder, heir, level);
+      else if (level > 0) {
+        this.former.set(folder, new Map(this.former.get(folder)).set(person, level));
+      }
       if (level > 0) levels.delete(person);
+    }
+  }
+
+  /** What they were given before they left holds again where the group would let them do as much. */
+  putIn(person: Holder, group: Holder): void {
+    this.groups.get(group)!.add(person);
+    for (const [folder, former] of this.former) {
+      const level = former.get(person);
+      const [theirs] = this.wayUp(folder).flatMap(
+        (each) => this.levels.get(each)?.get(group) ?? [],
+      );
+      if (!level || !theirs || theirs > level) continue;
+      former.delete(person);
+      if (!this.levels.get(folder)?.has(person)) this.set(folder, person, level);
     }
   }
 

@@ -227,7 +227,7 @@ class Walk {
   private changeGroup(who: TestUser, uin: number): void {
     const [group, people] = this.pick([...this.rights.groups]);
     const isIn = people.has(uin);
-    const join = () => people.add(uin);
+    const join = () => this.rights.putIn(uin, group);
     if (group !== EVERYBODY) {
       const member_group_id = numberOf(group);
       const request = { member_group_id, member_uin_list: [uin], op_type: isIn ? 2 : 1 };
