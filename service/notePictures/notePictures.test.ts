@@ -97,6 +97,32 @@ it('asks for room for the pictures of a text, but not again for those that its w
   await addPicture(service, ann, 1000);
 });
 
+it('holds room for each picture from its announcement on, and takes the text that names them', async () => {
+  let time = Date.now();
+  const service = await serviceForTest({ now: () => time });
+  const ann = await service.addUser('ann');
+  service.store.database.prepare('UPDATE accounts SET total_space = 10000').run();
+  const full = { ret: resultCodes.noSpaceLeft };
+  const announce = (pic_size: number, name: string) =>
+    ann.command('NotePreUpload', { pics: [{ pic_size, pic_md5: hash('md5', name) }] });
+  const arrived = await addPicture(service, ann, 4000);
+  await announce(5900, 'on its way');
+  await announce(5900, 'on its way');
+  await expect(announce(4000, 'too much')).rejects.toMatchObject(full);
+  const pdir_key = ann.mainFolder;
+  const file = { pdir_key, filename: 'a', file_size: 200, file_sha: hash('sha1', 'a') };
+  await expect(ann.command('DiskFileUpload', file)).rejects.toMatchObject(full);
+
+  const text = `<p>${'words '.repeat(100)}</p>`;
+  const note_html_content = `${text}<img src="${arrived}">`;
+  const { note_id = '' } = await ann.command('NoteAdd', { item_htmltext: { note_html_content } });
+  // What is cut may come back, but holds no room.
+  await ann.command('NoteModify', { note_id, item_htmltext: { note_html_content: text } });
+  await ann.command('DiskFileUpload', file);
+  time += 24 * 3600 * 1000;
+  await announce(9000, 'later');
+});
+
 it("shows a link's pictures only to those whom its password has let in, and nobody their lasting address", async () => {
   const service = await serviceForTest();
   const user = await service.addUser('ann');

@@ -55,10 +55,11 @@ function announce(context: CommandContext, digest = '', digits: number, size = 0
   if (size > LARGEST_PICTURE) throw new Refusal(resultCodes.fileTooLarge);
   const picture = store.notePictures.announce(account.uin, digest.toLowerCase(), size);
   const waiting = picture.sha ? 0 : store.notePictures.waitingBytes(account.uin) + size;
-  const isTooMuch =
-    waiting > MOST_WAITING ||
-    store.notePictures.bytesOf(account.uin, picture) > store.spaces.freeBytes(drive);
-  if (isTooMuch) throw new Refusal(resultCodes.noSpaceLeft);
+  const bytes = store.notePictures.bytesOf(account.uin, picture);
+  if (waiting > MOST_WAITING || bytes > store.spaces.freeBytes(drive)) {
+    throw new Refusal(resultCodes.noSpaceLeft);
+  }
+  if (bytes > 0) store.notePictures.hold(picture);
   return picture;
 }
 

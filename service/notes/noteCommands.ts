@@ -210,7 +210,9 @@ function checkGrowth(actor: Actor, ownBytes: number, newText = ''): void {
     throw new Refusal(resultCodes.tooManyItems, `一篇笔记最多${MOST_PICTURES}张图片`);
   }
   const bytes = ownBytes + notePictures.bytesIn(uin, pictures);
-  if (bytes > 0) checkSpace(actor, folders.byId(spaces.driveOf(uin).top_folder)!, bytes);
+  if (bytes <= 0) return;
+  // No text is lost for the sake of pictures, least of all of those that it brings.
+  checkSpace(actor, folders.byId(spaces.driveOf(uin).top_folder)!, bytes - spaces.heldBytes(uin));
 }
 
 function bytesOf({ title, summary }: NoteFields): number {

@@ -1105,6 +1105,11 @@ const steps: readonly string[] = [
       AND folder IN (SELECT id FROM folders WHERE space = new.space);
   END;
   `,
+  `
+  -- Until then there is room for a picture in the space of whoever uploads it, although no note names it yet.
+  ALTER TABLE note_pictures ADD COLUMN held_until INTEGER;
+  CREATE INDEX note_pictures_with_room ON note_pictures (uin, held_until) WHERE held_until IS NOT NULL;
+  `,
 ];
 
 /** A newer service has written the database, and this one can't read it. */

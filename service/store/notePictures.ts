@@ -12,10 +12,15 @@ export interface NotePicture {
   announced: string;
   /** None until the content has arrived. */
   sha: string | null;
+  /** Until then it has room in the space of whoever uploads it, without a note that names it. */
+  held_until: number | null;
 }
 
 /** Its note may still be on its way, or it was cut out to be pasted elsewhere, or to be brought back. */
 const KEPT_FOR = 30 * 24 * 60 * 60 * 1000;
+
+/** So long may a picture take to its note until its room is free for others. */
+const HELD_FOR = 24 * 60 * 60 * 1000;
 
 const isNamed = 'EXISTS (SELECT 1 FROM named_pictures WHERE picture = note_pictures.id)';
 /** What the account's notes would take more, if they named the picture too. */
@@ -60,6 +65,13 @@ export class NotePictures {
       .get(newKey(), uin, digest, size, this.now())!;
   }
 
+  /** From now on nothing else takes the room that it needs. */
+  hold({ id }: NotePicture): void {
+    this.database
+      .prepare('UPDATE note_pictures SET held_until = ? WHERE id = ?')
+      .run(this.now() + HELD_FOR, id);
+  }
+
   byKey(key: string): NotePicture | undefined {
     return this.database
       .prepare<[string], NotePicture>('SELECT * FROM note_pictures WHERE key = ?')
@@ -80,7 +92,10 @@ export class NotePictures {
 
   /** Answers whether the picture is still wanted. */
   setContent(key: string, sha: string): boolean {
-    const set = this.database.prepare('UPDATE note_pictures SET sha = ? WHERE key = ?');
+    const set = this.database.prepare(
+      `UPDATE note_pictures SET sha = ?, held_until = iif(awaited IS NULL, NULL, held_until)
+       WHERE key = ?`,
+    );
     return set.run(sha, key).changes > 0;
   }
 
@@ -95,7 +110,10 @@ export class NotePictures {
     for (const id of ids) {
       this.database.prepare('INSERT OR IGNORE INTO named_pictures VALUES (?, ?)').run(note, id);
       this.database
-        .prepare('UPDATE note_pictures SET awaited = NULL WHERE id = ? AND awaited IS NOT NULL')
+        .prepare(
+          `UPDATE note_pictures SET awaited = NULL, held_until = iif(sha IS NULL, held_until, NULL)
+           WHERE id = ? AND awaited IS NOT NULL`,
+        )
         .run(id);
     }
     for (const id of before.filter((each) => !ids.has(each))) {
@@ -108,18 +126,16 @@ export class NotePictures {
     }
   }
 
-  /** What a picture that was announced will take of the account's space. */
-  bytesOf(uin: number, { id }: NotePicture): number {
+  /** What a picture that was announced will take of the account's space, unless it has its room. */
+  bytesOf(uin: number, { id, held_until }: NotePicture): number {
+    if (held_until !== null && held_until > this.now()) return 0;
     return this.database.prepare(`${newBytes} AND id = @id`).pluck().get({ uin, id }) as number;
   }
 
-  /** The same for those of a text. Room for what its writer has uploaded was asked for by then. */
+  /** The same for those of a text. Its writer's own ones had room when they were uploaded. */
   bytesIn(uin: number, keys: string[]): number {
     return this.database
-      .prepare(
-        `${newBytes} AND key IN (SELECT value FROM json_each(@keys))
-           AND (awaited IS NULL OR uin IS NOT @uin)`,
-      )
+      .prepare(`${newBytes} AND key IN (SELECT value FROM json_each(@keys)) AND uin IS NOT @uin`)
       .pluck()
       .get({ uin, keys: JSON.stringify(keys) }) as number;
   }

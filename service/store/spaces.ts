@@ -70,12 +70,21 @@ export class Spaces {
          SELECT coalesce(target.total_space, accounts.total_space)
            - (SELECT total(used_space) FROM charged)
            - (SELECT total(size) FROM uploads CROSS JOIN folders ON folders.id = uploads.folder
-              WHERE folders.space IN (SELECT id FROM charged) AND expires > @now)
+              WHERE folders.space IN (SELECT id FROM charged) AND expires > @now
+                AND uploads.name != '')
          FROM target JOIN accounts ON uin = owner`,
       )
       .pluck()
       .get({ id, now: this.now() }) as number;
-    return ownTotal === null ? bytes - this.noteBytes.of(owner) : bytes;
+    return ownTotal === null ? bytes - this.noteBytes.of(owner) - this.heldBytes(owner) : bytes;
+  }
+
+  /** Room for pictures of notes that are on their way, or wait there for the text that names them. */
+  heldBytes(uin: number): number {
+    return this.database
+      .prepare('SELECT total(size) FROM note_pictures WHERE uin = ? AND held_until > ?')
+      .pluck()
+      .get(uin, this.now()) as number;
   }
 
   /** Whether the files of both spaces count against the same quota. */
