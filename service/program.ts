@@ -7,7 +7,8 @@ import { NewerDatabase } from './store/migrations';
 
 /** Runs the drive service at the address of the settings until the process is told to end. */
 export async function runService(options: Partial<ServiceOptions> = {}): Promise<void> {
-  const { serviceAddress, serviceData, trustedSites, mailServer, outsideHosts } = readSettings();
+  const { serviceAddress, serviceData, trustedSites, mailServer, mostMailsADay, outsideHosts } =
+    readSettings();
   const { hostname, port, protocol, origin } = new URL(serviceAddress);
   const start = async () => {
     const claim = claimFolder(serviceData);
@@ -18,6 +19,7 @@ export async function runService(options: Partial<ServiceOptions> = {}): Promise
       address: origin,
       partnerSites: trustedSites.split(',').filter(Boolean),
       mailServer,
+      mostMailsADay,
       outsideHosts: outsideHosts.split(',').filter(Boolean),
       log: (line) => console.error(`${new Date().toISOString()} ${line}`),
       ...options,

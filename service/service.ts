@@ -64,6 +64,8 @@ export interface ServiceOptions {
   partnerSites?: string[];
   /** Where mail is sent (`smtp://…`); without one it is kept in the outbox folder. */
   mailServer?: string;
+  /** To how many receivers an account may write on one day, codes and invitations included; else to all. */
+  mostMailsADay?: number;
   /** Hosts, with or without a port, from which it fetches although they are not public. */
   outsideHosts?: string[];
   lifetimes?: TicketLifetimes;
@@ -123,6 +125,8 @@ export async function startService(options: ServiceOptions): Promise<Service> {
     search: new SearchAreas(),
     outbox: new Outbox(join(dataFolder, 'outbox'), {
       mailServer: options.mailServer,
+      mostADay: options.mostMailsADay ?? Infinity,
+      counts: store.dayCounts,
       sender: () => `noreply@${new URL(address).hostname}`,
       now,
     }),

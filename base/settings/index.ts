@@ -19,6 +19,8 @@ export interface Settings {
   serviceData: string;
   /** Server to which the local service hands mail (`smtp://…`); empty: its outbox folder. */
   mailServer: string;
+  /** To how many receivers an account of the local service may write on one day, codes included. */
+  mostMailsADay: number;
   /** Path of the Chromium browser; empty: looked for on PATH. */
   browser: string;
   /** Opens a debugging port in the desktop shell. Only tests ask for it. */
@@ -85,6 +87,7 @@ const environmentNames: Record<keyof Settings, string> = {
   applicationData: 'ZYVO_DATA',
   serviceData: 'ZYVO_SERVICE_DATA',
   mailServer: 'ZYVO_MAIL_SERVER',
+  mostMailsADay: 'ZYVO_MOST_MAILS_A_DAY',
   browser: 'ZYVO_BROWSER',
   debugPort: 'ZYVO_DEBUG_PORT',
   account: 'ZYVO_ACCOUNT',
@@ -133,6 +136,7 @@ export function readSettings(environment: NodeJS.ProcessEnv = process.env): Sett
     applicationData,
     serviceData: join(applicationData, 'ZyvoService'),
     mailServer: '',
+    mostMailsADay: 300,
     browser: '',
     debugPort: 0,
     account: '',

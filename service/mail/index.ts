@@ -34,7 +34,8 @@ export function startMail(core: ServiceCore): ServicePart {
         }
         // The service vouches for no domain but its own.
         const from = `${uin}@${new URL(address).hostname}`;
-        await core.outbox.sendMail({ from, to, subject, text }).catch((error: Error) => {
+        const post = core.outbox.postFor(uin, to.length);
+        await post.sendMail({ from, to, subject, text }).catch((error: Error) => {
           core.log(`A mail was not taken: ${error.message}`);
           throw new Refusal(resultCodes.mailNotSent);
         });

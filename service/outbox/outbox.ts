@@ -2,6 +2,9 @@ import { randomBytes } from 'node:crypto';
 import { mkdir, rename, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { plainPhoneNumber } from '@base/plainPhoneNumber';
+import { resultCodes } from '@protocol';
+import { Refusal } from '../refusal';
+import type { DayCounts } from '../store/dayCounts';
 
 export interface Mail {
   /** Without one, the service itself writes. */
@@ -11,6 +14,13 @@ export interface Mail {
   text: string;
 }
 
+export interface Post {
+  /** Rejects when the mail was not taken. */
+  sendMail(mail: Mail): Promise<void>;
+  sendText(phoneNumber: string, text: string): Promise<void>;
+}
+
+const RECEIVERS = 'receivers';
 const MAIL_ADDRESS = /^[\w.!#$%&'*+/=?^`{|}~-]+@[a-z\d-]+(\.[a-z\d-]+)+$/i;
 
 export function isMailAddress(text: string): boolean {
@@ -34,7 +44,14 @@ export function plainReceiver(text: string): string {
 export class Outbox {
   constructor(
     readonly folder: string,
-    private readonly settings: { mailServer?: string; sender(): string; now(): number },
+    private readonly settings: {
+      mailServer?: string;
+      /** To how many receivers an account may write on one day. */
+      mostADay: number;
+      counts: Pick<DayCounts, 'of' | 'add'>;
+      sender(): string;
+      now(): number;
+    },
   ) {}
 
   /** Mail stays in the folder. */
@@ -42,8 +59,24 @@ export class Outbox {
     return !this.settings.mailServer;
   }
 
-  /** Rejects when the mail was not taken. */
-  async sendMail({ from = this.settings.sender(), to, subject, text }: Mail): Promise<void> {
+  /** The way in for all that goes out: it counts for the account that causes it, before it is sent. */
+  postFor(uin: number, receivers: number): Post {
+    const { counts, mostADay } = this.settings;
+    const isAllowed = counts.of(uin, RECEIVERS) + receivers <= mostADay;
+    if (!isAllowed) throw new Refusal(resultCodes.tooMuchSent);
+    counts.add(uin, RECEIVERS, receivers);
+    return {
+      sendMail: (mail) => this.sendMail(mail),
+      sendText: (phoneNumber, text) => this.keep('text', { To: plainReceiver(phoneNumber) }, text),
+    };
+  }
+
+  private async sendMail({
+    from = this.settings.sender(),
+    to,
+    subject,
+    text,
+  }: Mail): Promise<void> {
     if (to.length === 0 || !to.every(isMailAddress)) throw new Error('Not a mail address');
     const { mailServer } = this.settings;
     if (!mailServer) {
@@ -52,10 +85,6 @@ export class Outbox {
     const { createTransport } = await import('nodemailer');
     const patience = { connectionTimeout: 10_000, greetingTimeout: 10_000, socketTimeout: 20_000 };
     await createTransport({ url: mailServer, ...patience }).sendMail({ from, to, subject, text });
-  }
-
-  sendText(phoneNumber: string, text: string): Promise<void> {
-    return this.keep('text', { To: plainReceiver(phoneNumber) }, text);
   }
 
   /** The names of the files sort by time. */

@@ -1,45 +1,72 @@
 import { randomInt } from 'node:crypto';
+import { resultCodes } from '@protocol';
+import type { ServiceCore } from '../part';
+import { Refusal } from '../refusal';
 
 const LIFETIME = 10 * 60 * 1000;
 const PAUSE = 60 * 1000;
-const MOST_WRONG_TRIES = 5;
+const WRONG_CODES_A_DAY = 10;
 
 interface SentCode {
   code: string;
   sent: number;
-  wrongTries: number;
 }
 
 /**
- * Codes of six digits by which somebody shows that a phone or a mailbox is theirs. A `purpose` names
- * who asks, for what, and where the code went. A restart of the service ends all codes.
+ * Codes of six digits by which an account shows that a phone or a mailbox is theirs. Whoever guesses has ten
+ * tries a day, however many codes were sent. A restart of the service ends all codes.
  */
 export class VerifyCodes {
   private readonly codes = new Map<string, SentCode>();
 
-  constructor(private readonly now: () => number) {}
+  /** `words` stand before the code, and say what it is for. */
+  constructor(
+    private readonly core: Pick<ServiceCore, 'store' | 'outbox' | 'now'>,
+    private readonly words: string,
+    private readonly subject = '',
+  ) {}
 
-  /** A new code in place of the one before; none while that is less than a minute old. */
-  issue(purpose: string): string | undefined {
+  /** A new code in place of the one before, unless that is less than a minute old. */
+  async send(uin: number, receiver: string): Promise<void> {
     this.dropEnded();
+    this.checkTries(uin, receiver);
+    const purpose = purposeOf(uin, receiver);
     const last = this.codes.get(purpose);
-    if (last && this.ageOf(last) < PAUSE) return undefined;
+    if (last && this.ageOf(last) < PAUSE) throw new Refusal(resultCodes.verifyCodeTooSoon);
+    const post = this.core.outbox.postFor(uin, 1);
     const code = String(randomInt(1_000_000)).padStart(6, '0');
-    this.codes.set(purpose, { code, sent: this.now(), wrongTries: 0 });
-    return code;
+    this.codes.set(purpose, { code, sent: this.core.now() });
+    const text = `【Zyvo】${this.words} ${code}，10分钟内有效。请勿告诉他人。`;
+    try {
+      if (!receiver.includes('@')) await post.sendText(receiver, text);
+      else await post.sendMail({ to: [receiver], subject: this.subject, text });
+    } catch (error) {
+      this.codes.delete(purpose);
+      throw error;
+    }
   }
 
-  /** A right code stays good until it is `used`; five wrong tries end it. */
-  check(purpose: string, code: string): boolean {
+  /** Refuses a wrong code. A right one stays good until it is `used`. */
+  check(uin: number, receiver: string, code = ''): void {
     this.dropEnded();
-    const sent = this.codes.get(purpose);
-    if (!sent || sent.wrongTries >= MOST_WRONG_TRIES) return false;
-    if (sent.code !== code) sent.wrongTries += 1;
-    return sent.code === code;
+    const sent = this.codes.get(purposeOf(uin, receiver));
+    if (!sent) throw new Refusal(resultCodes.wrongVerifyCode);
+    this.checkTries(uin, receiver);
+    const { dayCounts } = this.core.store;
+    if (sent.code !== code) {
+      dayCounts.add(uin, triesAt(receiver));
+      throw new Refusal(resultCodes.wrongVerifyCode);
+    }
+    dayCounts.forget(uin, triesAt(receiver));
   }
 
-  used(purpose: string): void {
-    this.codes.delete(purpose);
+  used(uin: number, receiver: string): void {
+    this.codes.delete(purposeOf(uin, receiver));
+  }
+
+  private checkTries(uin: number, receiver: string): void {
+    if (this.core.store.dayCounts.of(uin, triesAt(receiver)) < WRONG_CODES_A_DAY) return;
+    throw new Refusal(resultCodes.tooManyTries, '验证码错误次数过多，请明天再试');
   }
 
   private dropEnded(): void {
@@ -50,6 +77,14 @@ export class VerifyCodes {
 
   /** A clock that was set back must not keep a code alive. */
   private ageOf({ sent }: SentCode): number {
-    return Math.abs(this.now() - sent);
+    return Math.abs(this.core.now() - sent);
   }
+}
+
+function purposeOf(uin: number, receiver: string): string {
+  return `${uin} ${receiver}`;
+}
+
+function triesAt(receiver: string): string {
+  return `wrong codes of ${receiver}`;
 }

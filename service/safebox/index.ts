@@ -20,7 +20,7 @@ import { SafeTokens } from './safeTokens';
 /** A space of each user's behind a second password. `roads` give the addresses of contents. */
 export function startSafebox(core: ServiceCore, roads: ServicePart[]): ServicePart {
   const now = () => core.now();
-  const safeboxes = new Safeboxes(core.store, now);
+  const safeboxes = new Safeboxes(core.store);
   const safeKeys = new SafeKeys(join(core.dataFolder, 'safebox.key'));
   const tokens = new SafeTokens(now);
   const recovery = new Recovery(core);

@@ -124,6 +124,32 @@ it('resets only by a stored method, with a code that counts once, and ends lock 
   expect(await verify('second')).toMatchObject({ is_correct: true });
 });
 
+it('ends a code after ten minutes, and lets nobody guess more than ten of them a day', async () => {
+  await setPassword('first', await byPhone());
+  const guess = (code: string) =>
+    user.command('SafeBoxCheckVerifyCode', { verify_type: VerifyType.phone, verify_code: code });
+  now += 60_000;
+  const { phone_item } = await byPhone();
+  now += 599_000;
+  await guess(phone_item!.verify_code!);
+  now += 1000;
+  await refused(guess(phone_item!.verify_code!), resultCodes.wrongVerifyCode);
+
+  let right = '';
+  for (let codes = 0; codes < 2; codes += 1) {
+    right = (await byPhone()).phone_item!.verify_code!;
+    const wrong = Array.from({ length: 5 }, () => guess('wrong'));
+    await Promise.all(wrong.map((each) => refused(each, resultCodes.wrongVerifyCode)));
+    now += 60_000;
+  }
+  await refused(guess(right), resultCodes.tooManyTries);
+  await refused(byPhone(), resultCodes.tooManyTries);
+  expect(await verify('first')).toMatchObject({ is_correct: true });
+  now += DAY;
+  user = await service.signInUser('mira');
+  await guess((await byPhone()).phone_item!.verify_code!);
+});
+
 it('takes the independent password for recovery methods only while there is no safebox', async () => {
   const pwd_md5 = 'a'.repeat(32);
   await user.command('PwdAdd', { pwd_md5 });

@@ -28,7 +28,7 @@ export class Recovery {
   private readonly codes: VerifyCodes;
 
   constructor(private readonly core: ServiceCore) {
-    this.codes = new VerifyCodes(() => core.now());
+    this.codes = new VerifyCodes(core, '你的保险箱验证码是', 'Zyvo 保险箱验证码');
   }
 
   methodsOf(uin: number): Methods {
@@ -82,34 +82,20 @@ export class Recovery {
   }
 
   async sendCode(uin: number, type: number | undefined, named: string | undefined): Promise<void> {
-    const receiver = this.receiverOf(uin, type, named);
-    const purpose = purposeOf(uin, receiver);
-    const code = this.codes.issue(purpose);
-    if (!code) throw new Refusal(resultCodes.verifyCodeTooSoon);
-    const text = `【Zyvo】你的保险箱验证码是 ${code}，10分钟内有效。请勿告诉他人。`;
-    const { outbox } = this.core;
-    try {
-      if (type === VerifyType.phone) await outbox.sendText(receiver, text);
-      else await outbox.sendMail({ to: [receiver], subject: 'Zyvo 保险箱验证码', text });
-    } catch (error) {
-      this.codes.used(purpose);
-      throw error;
-    }
+    await this.codes.send(uin, this.receiverOf(uin, type, named));
   }
 
   /** Answers where the code went. It stays good. */
   checkCode(uin: number, type: number | undefined, item: SafeVerifyItem = {}): string {
     const receiver = this.receiverOf(uin, type, item.verify_id);
-    if (!this.codes.check(purposeOf(uin, receiver), item.verify_code ?? '')) {
-      throw new Refusal(resultCodes.wrongVerifyCode);
-    }
+    this.codes.check(uin, receiver, item.verify_code);
     return receiver;
   }
 
   private useCode(uin: number, { verify_type, phone_item, mail_item }: SafeStrategy): string {
     const item = verify_type === VerifyType.phone ? phone_item : mail_item;
     const receiver = this.checkCode(uin, verify_type, item);
-    this.codes.used(purposeOf(uin, receiver));
+    this.codes.used(uin, receiver);
     return receiver;
   }
 
@@ -127,8 +113,4 @@ function channelOf(type: number | undefined): 'phone' | 'mail' {
   if (type === VerifyType.phone) return 'phone';
   if (type === VerifyType.mail) return 'mail';
   throw new Refusal(resultCodes.badRequest);
-}
-
-function purposeOf(uin: number, receiver: string): string {
-  return `${uin} ${receiver}`;
 }

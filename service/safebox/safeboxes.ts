@@ -5,15 +5,13 @@ import type { Store } from '../store';
 import type { Space } from '../store/spaces';
 
 const TRIES_A_DAY = 10;
+const GUESSES = 'safebox guesses';
 
 export interface Safebox {
   uin: number;
   space: number;
   /** A slow hash of the password's digest. */
   password: string;
-  wrong_tries: number;
-  /** Start of the day on which they were made. */
-  wrong_day: number;
 }
 
 export interface Verdict {
@@ -23,10 +21,7 @@ export interface Verdict {
 
 /** Who has a safebox, with which password, and how often it was guessed at today. */
 export class Safeboxes {
-  constructor(
-    private readonly store: Store,
-    private readonly now: () => number,
-  ) {}
+  constructor(private readonly store: Store) {}
 
   find(uin: number): Safebox | undefined {
     return this.store.database
@@ -47,21 +42,22 @@ export class Safeboxes {
   add(uin: number, password: string): void {
     const space = this.store.spaces.add('safebox', uin, '保险箱');
     this.store.database
-      .prepare('INSERT INTO safeboxes VALUES (?, ?, ?, 0, 0)')
+      .prepare('INSERT INTO safeboxes VALUES (?, ?, ?)')
       .run(uin, space.id, password);
   }
 
   /** Lifts the day's lock, too. */
   setPassword(uin: number, password: string): void {
     this.store.database
-      .prepare('UPDATE safeboxes SET password = ?, wrong_tries = 0 WHERE uin = ?')
+      .prepare('UPDATE safeboxes SET password = ? WHERE uin = ?')
       .run(password, uin);
+    this.store.dayCounts.forget(uin, GUESSES);
   }
 
   /** Refuses when none is left today. */
   triesLeft(uin: number): number {
-    const { wrong_tries, wrong_day } = this.require(uin);
-    const left = TRIES_A_DAY - (wrong_day === this.today() ? wrong_tries : 0);
+    this.require(uin);
+    const left = TRIES_A_DAY - this.store.dayCounts.of(uin, GUESSES);
     if (left <= 0) throw new Refusal(resultCodes.safeboxLocked);
     return left;
   }
@@ -72,20 +68,10 @@ export class Safeboxes {
    */
   async judge(uin: number, guess: string, hash: () => string | null): Promise<Verdict> {
     const left = this.triesLeft(uin) - 1;
-    this.setWrongTries(uin, TRIES_A_DAY - left);
+    this.store.dayCounts.add(uin, GUESSES);
     const judged = hash();
     const isCorrect = (await passwordMatches(guess, judged, uin)) && hash() === judged;
-    if (isCorrect) this.setWrongTries(uin, 0);
+    if (isCorrect) this.store.dayCounts.forget(uin, GUESSES);
     return { is_correct: isCorrect, fail_retry_count: isCorrect ? TRIES_A_DAY : left };
-  }
-
-  private setWrongTries(uin: number, count: number): void {
-    this.store.database
-      .prepare('UPDATE safeboxes SET wrong_tries = ?, wrong_day = ? WHERE uin = ?')
-      .run(count, this.today(), uin);
-  }
-
-  private today(): number {
-    return new Date(this.now()).setHours(0, 0, 0, 0);
   }
 }

@@ -24,7 +24,7 @@ it.each([
   ['one has been put out who had their own level', () => other, 'ZyvoTeamUserBatchDelete', true],
 ] as const)(
   'keeps a closed folder out of a link when %s',
-  async (_case, who, name, isNamed = false) => {
+  async (_case, who, name, isNamed?: boolean) => {
     const team = addTeam(service, 'design', creator, [maker, other]);
     const common = team.addFolder('common');
     const salaries = team.addFolder('salaries', [], common);

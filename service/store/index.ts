@@ -8,6 +8,7 @@ import { ClientSettings } from './clientSettings';
 import { Clipboards } from './clipboards';
 import { Commits } from './commits';
 import { openSnapshot, type Database } from './database';
+import { DayCounts } from './dayCounts';
 import { Feedback } from './feedback';
 import { Files } from './files';
 import { Folders } from './folders';
@@ -77,6 +78,7 @@ export class Store {
   readonly notes: Notes;
   readonly noteGroups: NoteGroups;
   readonly notePictures: NotePictures;
+  readonly dayCounts: DayCounts;
   readonly tasks: Tasks;
 
   constructor(
@@ -116,6 +118,7 @@ export class Store {
     this.notePictures = new NotePictures(database, now);
     this.notes = new Notes(database, this.notePictures, now);
     this.noteGroups = new NoteGroups(database);
+    this.dayCounts = new DayCounts(database, now);
     this.tasks = new Tasks(database, now);
     this.shares = new Shares(database, now);
     this.clipboards = new Clipboards(database, now);

@@ -1110,6 +1110,20 @@ const steps: readonly string[] = [
   ALTER TABLE note_pictures ADD COLUMN held_until INTEGER;
   CREATE INDEX note_pictures_with_room ON note_pictures (uin, held_until) WHERE held_until IS NOT NULL;
   `,
+  `
+  -- "day": its start, in milliseconds.
+  CREATE TABLE day_counts (
+    uin INTEGER NOT NULL REFERENCES accounts ON DELETE CASCADE,
+    what TEXT NOT NULL,
+    day INTEGER NOT NULL,
+    count INTEGER NOT NULL,
+    PRIMARY KEY (uin, what)
+  ) STRICT, WITHOUT ROWID;
+  INSERT INTO day_counts
+    SELECT uin, 'safebox guesses', wrong_day, wrong_tries FROM safeboxes WHERE wrong_tries > 0;
+  ALTER TABLE safeboxes DROP COLUMN wrong_tries;
+  ALTER TABLE safeboxes DROP COLUMN wrong_day;
+  `,
 ];
 
 /** A newer service has written the database, and this one can't read it. */

@@ -20,24 +20,25 @@ export function invitationCommands(core: ServiceCore): SlowCommands {
       const { store, address } = context;
       const isByMail = wanted.invite_type === BY_MAIL;
       const receivers = isByMail ? [...new Set(mail_addr_list)] : [];
-      const { answer, team, member } = await store.commits.run(() => {
+      const { answer, team, member, post } = await store.commits.run(() => {
         const membership = requireManagedTeam(context);
         if (isByMail && receivers.length === 0) throw new Refusal(resultCodes.badMailAddress);
         if (!receivers.every(isMailAddress)) throw new Refusal(resultCodes.badMailAddress);
         checkFreePlaces(store, membership.team, receivers.length);
         const { space } = membership.team;
         const { uin } = membership.member;
+        const post = core.outbox.postFor(uin, receivers.length);
         const lifetime = lifetimeOf(wanted);
         const made = store.teamInvitations.add(space, uin, needsReview(wanted), lifetime);
         const answer = { invite_key: made, invite_url: `${address}/invite/${made}` };
         if (!isByMail) context.keepAnswer(answer);
-        return { ...membership, answer };
+        return { ...membership, answer, post };
       });
       const subject = `${member.name}邀请你加入团队“${team.name}”`;
       const refused: string[] = [];
       for (const to of receivers) {
         const text = `${subject}。\n\n打开链接即可加入：\n${answer.invite_url}`;
-        await core.outbox.sendMail({ to: [to], subject, text }).catch((error: SendError) => {
+        await post.sendMail({ to: [to], subject, text }).catch((error: SendError) => {
           core.log(`An invitation was not taken: ${error.message}`);
           // The next one would fare no better where the server itself is the trouble.
           if (error.code !== RECEIVER_REFUSED) throw new Refusal(resultCodes.mailNotSent);

@@ -17,29 +17,19 @@ interface Receiver {
 }
 
 /** By these a team's creator shows that its present phone number is theirs, before they change it. */
-export function verifyCommands({ outbox, now }: ServiceCore, proofs: PhoneProofs): SlowCommands {
-  const codes = new VerifyCodes(now);
+export function verifyCommands(core: ServiceCore, proofs: PhoneProofs): SlowCommands {
+  const codes = new VerifyCodes(core, '你正在修改团队的手机号，验证码是');
   return {
     async ZyvoTeamVerifyCodeSend(context, request) {
-      const { purpose, phone } = requirePhone(context, request);
-      const code = codes.issue(purpose);
-      if (!code) throw new Refusal(resultCodes.verifyCodeTooSoon);
-      const text = `【Zyvo】你正在修改团队的手机号，验证码是 ${code}，10分钟内有效。请勿告诉他人。`;
-      try {
-        await outbox.sendText(phone, text);
-      } catch (error) {
-        codes.used(purpose);
-        throw error;
-      }
+      const { uin, phone } = requirePhone(context, request);
+      await codes.send(uin, phone);
       return {};
     },
 
     async ZyvoTeamVerifyCodeCheck(context, request) {
-      const { purpose, uin, space } = requirePhone(context, request);
-      if (!codes.check(purpose, request.verify_code ?? '')) {
-        throw new Refusal(resultCodes.wrongVerifyCode);
-      }
-      codes.used(purpose);
+      const { uin, space, phone } = requirePhone(context, request);
+      codes.check(uin, phone, request.verify_code);
+      codes.used(uin, phone);
       proofs.give(uin, space);
       return {};
     },
@@ -54,6 +44,5 @@ function requirePhone(context: CommandContext, { business_id, verify_way, verify
   if (!isKnown || !team.phone || verify_id !== team.phone) {
     throw new Refusal(resultCodes.badRequest);
   }
-  const { space, phone } = team;
-  return { uin: member.uin, space, phone, purpose: `${member.uin} ${plainReceiver(phone)}` };
+  return { uin: member.uin, space: team.space, phone: plainReceiver(team.phone) };
 }
