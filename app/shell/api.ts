@@ -326,6 +326,12 @@ export interface Cookies {
   remove(url: string, name: string): Promise<void>;
 }
 
+/** What is asked for in place of a picture's own address. */
+export interface PictureRequest {
+  url: string;
+  headers: Record<string, string>;
+}
+
 export interface Display {
   bounds: Rectangle;
   workArea: Rectangle;
@@ -361,6 +367,11 @@ export interface Shell {
   windows(): ShellWindow[];
   /** From now on pages reach all but this machine through that proxy; without one, directly. */
   setProxy(proxy: Proxy | undefined): void;
+  /**
+   * From now on the program's own pages get each picture by the way that `find` names for its address; without
+   * one, directly. They don't notice.
+   */
+  leadPictures(find: (address: string) => PictureRequest | undefined): void;
   /** While this system has no place for tray icons: a tray that shows nothing. */
   createTray(icon: string, tooltip: string, menu: MenuItem[]): Tray;
   /** There is no display: the windows can only be seen by a debugger. */

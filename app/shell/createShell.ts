@@ -59,6 +59,7 @@ class ChromiumShell implements Shell {
   private readonly dialogPages = new Map<string, string>();
   private readonly surroundings: WindowSurroundings;
   private readonly relay: ProxyRelay;
+  private pictureRequest: WindowSurroundings['pictureRequest'] = () => undefined;
   private starting?: Promise<Browser>;
   private browser?: Browser;
   private applicationMenu: MenuItem[] = [];
@@ -90,6 +91,7 @@ class ChromiumShell implements Shell {
       browser,
       origin: options.origin,
       roots: this.roots,
+      pictureRequest: (address) => this.pictureRequest(address),
       readFile: async (address) => this.dialogPage(address) ?? files.read(address),
       message: (window, channel, args) => this.receive(window, channel, args),
       ask: (window, channel, args) => this.messages.ask(window, channel, args),
@@ -134,6 +136,10 @@ class ChromiumShell implements Shell {
 
   setProxy(proxy: Proxy | undefined): void {
     this.relay.setProxy(proxy);
+  }
+
+  leadPictures(find: WindowSurroundings['pictureRequest']): void {
+    this.pictureRequest = find;
   }
 
   createTray(icon: string, tooltip: string, items: MenuItem[]): Tray {

@@ -38,6 +38,8 @@ const leaving = `<body><script>{
 }</script>`;
 
 const asked: string[] = [];
+/** By which requests have shown who sends them. */
+const shown = new Map<string, string | undefined>();
 let isDown = false;
 let server: Server;
 let stranger: string;
@@ -46,8 +48,9 @@ let opened: TestShell;
 let browser: Browser | undefined;
 
 beforeAll(async () => {
-  server = createServer(({ url = '' }, response) => {
+  server = createServer(({ url = '', headers }, response) => {
     asked.push(url);
+    shown.set(url, headers.authorization);
     const html = { 'content-type': 'text/html' };
     if (isDown) response.destroy();
     else if (url === '/nothing') response.writeHead(204).end();
@@ -57,7 +60,7 @@ beforeAll(async () => {
     else if (url === '/objecting') response.writeHead(200, html).end(objecting);
     else if (url === '/leaving') response.writeHead(200, html).end(leaving);
     else if (url === '/field') response.writeHead(200, html).end('<input value="word">');
-    else if (url === '/picture') {
+    else if (url.startsWith('/picture')) {
       response.writeHead(200, { 'content-type': 'image/svg+xml' }).end(picture);
     } else if (url === '/endless-picture') {
       response.writeHead(200, { 'content-type': 'image/svg+xml' }).end(endless);
@@ -103,6 +106,20 @@ test.each([
   ['endless-part', 'error'],
 ])('a drawing from "%s" ends with "%s", and never holds up the window', async (path, end) => {
   expect(await endOfPicture(await openOwnPage(), `${stranger}/${path}`)).toBe(end);
+});
+
+test('a picture of the own page comes by the way that the program names, and no other one does', async () => {
+  const url = `${friend}/picture?led`;
+  opened.shell.leadPictures((address) =>
+    address.startsWith(stranger) ? { url, headers: { authorization: 'secret' } } : undefined,
+  );
+  onTestFinished(() => opened.shell.leadPictures(() => undefined));
+  const window = await openOwnPage();
+  expect(await endOfPicture(window, `${stranger}/picture?own`)).toBe('load');
+  expect(await endOfPicture(window, `${friend}/picture?direct`)).toBe('load');
+  expect(asked).not.toContain('/picture?own');
+  expect(asked).toContain('/picture?direct');
+  expect(shown.get('/picture?led')).toBe('secret');
 });
 
 test('nobody who could have taken the place of the own service is asked for anything', async () => {

@@ -3,10 +3,28 @@
  * and counts against the space of all whose notes do (`store/notePictures.ts`). One that no note names yet,
  * or none any more, waits for a while.
  */
+import type { IncomingMessage } from 'node:http';
+import { HttpError } from '../http/bodies';
 import type { ServiceCore, ServicePart } from '../part';
+import { Refusal } from '../refusal';
+import { browserAccount } from '../site/webSignIn';
 import { answerNotePicture, answerPicture } from './answerPicture';
 import { fetchThroughGateway } from './gateway';
 import { preUploadCommands } from './preUpload';
+
+/** The client shows who asks as with its commands. Guests of a link have its own pictures alone. */
+function readerOf(core: ServiceCore, request: IncomingMessage): number {
+  const { authorization } = request.headers;
+  try {
+    const uin = authorization
+      ? core.signIn.sessionOf(authorization).account.uin
+      : browserAccount(core, request);
+    if (uin) return uin;
+  } catch (error) {
+    if (!(error instanceof Refusal)) throw error;
+  }
+  throw new HttpError(401, 'Only who is signed in gets pictures of other sites');
+}
 
 /** The pictures in notes: those that users upload, and those of other sites. */
 export function startNotePictures(core: ServiceCore): ServicePart {
@@ -20,8 +38,9 @@ export function startNotePictures(core: ServiceCore): ServicePart {
       '/notepic/*': (_request, response, _url, key) =>
         answerNotePicture(blobs, response, store.notePictures.byKey(key)),
 
-      async '/mv_tls_gate=**'(_request, response, { search }, address) {
-        answerPicture(response, await fetchThroughGateway(outside, address + search));
+      async '/mv_tls_gate=**'(request, response, { search }, address) {
+        const reader = readerOf(core, request);
+        answerPicture(response, await fetchThroughGateway(outside, reader, address + search));
       },
     },
 

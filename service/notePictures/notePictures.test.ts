@@ -158,8 +158,15 @@ it('passes on pictures of allowed hosts, and never reaches the own network', asy
     await serviceForTest({ outsideHosts: [allowed] }),
     await serviceForTest(),
   ];
-  const status = async ({ address }: typeof open, target: string) =>
-    (await fetch(`${address}/mv_tls_gate=${target}`)).status;
+  const { authorization } = await open.addUser('ann');
+  const { authorization: elsewhere } = await closed.addUser('ann');
+  const headers = new Map([
+    [open, { authorization }],
+    [closed, { authorization: elsewhere }],
+  ]);
+  const status = async (service: typeof open, target: string) =>
+    (await fetch(`${service.address}/mv_tls_gate=${target}`, { headers: headers.get(service) }))
+      .status;
 
   for (const host of ['127.0.0.1', 'localhost', '2130706433', '[::ffff:127.0.0.1]', '0.0.0.0']) {
     expect(await status(closed, `${host}:${port}/a`), host).toBe(502);
@@ -176,4 +183,46 @@ it('passes on pictures of allowed hosts, and never reaches the own network', asy
     expect(await status(open, allowed + path), path).toBe(code);
   }
   expect(asked).not.toContain('localhost/secret');
+  headers.clear();
+  expect(await status(open, `${allowed}/stranger`)).toBe(401);
+  headers.set(open, { authorization: elsewhere });
+  expect(await status(open, `${allowed}/stranger`)).toBe(401);
+  expect(asked).not.toContain('127.0.0.1/stranger');
+});
+
+it("fetches for a link's guests the pictures of other sites that its notes name, and no others", async () => {
+  const asked: string[] = [];
+  const site = createServer(({ url = '' }, response) => {
+    asked.push(url);
+    response.end(png(10));
+  }).listen(0, '127.0.0.1');
+  await once(site, 'listening');
+  onTestFinished(() => void site.close().closeAllConnections());
+  const host = `127.0.0.1:${(site.address() as AddressInfo).port}`;
+  const service = await serviceForTest({ outsideHosts: [host] });
+  const user = await service.addUser('ann');
+  const share = async (path: string) => {
+    const { note_id = '' } = await user.command('NoteAdd', textWith(`http://${host}/${path}`));
+    return user.command('ZyvoShareAddV2', { note_list: [note_id] });
+  };
+  const links = [await share('a?b=1&amp;c=2'), await share('other')];
+  const pictures = await Promise.all(
+    links.map(async ({ raw_url }) => {
+      const page = await (await fetch(raw_url!)).text();
+      return /<img src="([^"]*picture=[^"]*)"/.exec(page)![1];
+    }),
+  );
+  const status = async (path: string) => (await fetch(service.address + path)).status;
+  expect(await status(pictures[0])).toBe(200);
+  expect(asked).toEqual(['/a?b=1&c=2']);
+
+  const [start, sealed] = pictures[0].split('picture=');
+  const [, ofOther] = pictures[1].split('picture=');
+  const forged = Buffer.from(`${host}/forged`).toString('base64url');
+  for (const id of [ofOther, `${forged}.${sealed.split('.')[1]}`, forged]) {
+    expect(await status(`${start}picture=${id}`)).toBe(404);
+  }
+  await user.command('ZyvoShareDelete', { share_key_list: [links[0].share_key!] });
+  expect(await status(pictures[0])).toBe(404);
+  expect(asked).toHaveLength(1);
 });

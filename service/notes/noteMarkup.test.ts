@@ -15,10 +15,10 @@ it.each([
     '<table><tbody><tr><td><a href="http://a.test/?b&#38;c=%22">go</a></td></tr></tbody></table>',
   ],
   [
-    'a picture of another site as a link',
+    'a picture of another site by way of the service',
     2,
     '<p><img src="https://a.test/b.png"><img src="http://a.test/notepic/c.png"></p>',
-    '<p><a href="https://a.test/b.png">图片</a><img src="/notepic/c.png" alt="" /></p>',
+    '<p><img src="/mv_tls_gate=a.test/b.png" alt="图片" loading="lazy" /><img src="/notepic/c.png" alt="" /></p>',
   ],
   [
     'the end of all that a note leaves open, and no other',
@@ -30,14 +30,14 @@ it.each([
     'the same in Markdown',
     6,
     '![<i>cat](https://a.test/b.png)',
-    '<p><a href="https://a.test/b.png">&#60;i&#62;cat</a></p>\n',
+    '<p><img src="/mv_tls_gate=a.test/b.png" alt="&#60;i&#62;cat" loading="lazy" /></p>\n',
   ],
   [
     'links without a scheme as they are meant',
     6,
     '[a](www.a.test/b?c) [b](README.md) ![c](a.test/d.png) [d](example.com)',
     '<p><a href="http://www.a.test/b?c">a</a> <a href="README.md">b</a> ' +
-      '<a href="http://a.test/d.png">c</a> <a href="http://example.com">d</a></p>\n',
+      '<img src="/mv_tls_gate=a.test/d.png" alt="c" loading="lazy" /> <a href="http://example.com">d</a></p>\n',
   ],
   [
     'web addresses in the text as links, but no names of files',

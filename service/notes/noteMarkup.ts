@@ -6,6 +6,7 @@ import { decodeEntities, wordsOf } from './wordsOf';
 const KEPT_TAGS =
   /^(p|div|h[1-6]|[ou]l|li|blockquote|pre|code|strong|em|[bisu]|su[bp]|table|tbody|t[rd])$/;
 const WEB_ADDRESS = /^https?:/i;
+export const outsidePictureRoad = '/mv_tls_gate=';
 
 /**
  * A note for strangers to read, as safe markup. Nothing of its own is passed on: it is written anew.
@@ -68,13 +69,13 @@ function endsOf(open: string[]): Markup {
   return new Markup(ends.reverse().join(''));
 }
 
-/** The page loads no picture of another site: that would learn who reads the note. */
+/** One of another site comes by way of the service: that site would learn who reads the note. */
 function picture(address: string, name = ''): Markup {
   const own = /\/notepic\/[\w.-]+/.exec(address)?.[0];
   if (own) return html`<img src="${own}" alt="${name}" />`;
-  return WEB_ADDRESS.test(address)
-    ? html`<a href="${address}">${name || '图片'}</a>`
-    : html`${name}`;
+  if (!WEB_ADDRESS.test(address)) return html`${name}`;
+  const road = outsidePictureRoad + address.replace(/^https?:\/\//i, '');
+  return html`<img src="${road}" alt="${name || '图片'}" loading="lazy" />`;
 }
 
 function linkTo(address: string): string {

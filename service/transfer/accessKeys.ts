@@ -83,6 +83,11 @@ export class AccessKeys {
     return isOpen ? { ...access, file } : undefined;
   }
 
+  /** Seals what the pages of a link name, for that link alone. */
+  sealOf(shareKey: string): string {
+    return this.sign('link', shareKey);
+  }
+
   /** One value for all of a user's downloads of a day: browsers keep only one a name. */
   cookieOf(uin: number): string {
     return this.cookieAt(uin, this.today());

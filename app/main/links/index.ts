@@ -17,5 +17,6 @@ export {
 } from './client';
 export { earlyStarts, keepEarlyLinks } from './earlyLink';
 export { createExternalService, type ExternalService } from './externalService';
+export { outsidePictures } from './outsidePictures';
 export * from './processors';
 export { isWebAddress } from '@base/webAddresses';

@@ -106,6 +106,12 @@ export class SDKService extends EventEmitter {
     );
   }
 
+  /** By which requests beside the commands show who sends them. */
+  get authorization(): string | undefined {
+    const { session } = this.getRelqLoginManager();
+    return session && `Ticket ${session.uin} ${session.ticket}`;
+  }
+
   getRelqLoginManager(): RelqLoginManager {
     return (this.loginManager ??= this.relq_.getLoginManager());
   }

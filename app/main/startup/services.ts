@@ -11,7 +11,7 @@ import { ipcInteraction } from '../companions';
 import { DownloadService } from '../download';
 import { ShellNotifier } from '../dragOut';
 import { FileService } from '../files';
-import { createExternalService } from '../links';
+import { createExternalService, outsidePictures } from '../links';
 import { NativeBridge, signInOfPage, verifyHttpProxy } from '../nativeBridge';
 import { RenderNotice, ReportService } from '../notices';
 import { createPlayer } from '../player';
@@ -65,6 +65,14 @@ export function createServices(shell: Shell) {
     cookies: shell.cookies,
   });
   takeProxyFrom(() => nativeBridge.currentProxy());
+  const { imageGateway, staticImageHost, promotionAddress, diagramServer } = settings;
+  shell.leadPictures(
+    outsidePictures({
+      serviceAddress,
+      trusted: [imageGateway, staticImageHost, promotionAddress, diagramServer],
+      authorization: () => SDKService.singleton().authorization,
+    }),
+  );
   SDKService.singleton().on('serviceBack', () => windows.get(mainPage)?.send('zv:serviceBack'));
   const worker = new WorkerService(shell);
   const monitor = loadOptional('event monitor', loadEventMonitor);

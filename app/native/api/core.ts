@@ -151,6 +151,8 @@ export interface LoginError {
 export type LoginInfoMap = Record<number, string>;
 
 export interface RelqLoginManager {
+  /** None before the sign-in, and after it. */
+  readonly session: { uin: string; ticket: string } | undefined;
   loginMap(
     info: LoginInfoMap,
     succeeded: (loginType: number, info: LoginInfoMap) => void,

@@ -1,4 +1,5 @@
 import { isOfLostService, KEPT_SERVICE } from '@base/http';
+import type { PictureRequest } from '../api';
 import type { BrowserPage } from './browser';
 import type { Session } from './connection';
 import { visitHeader } from '../page/pageScript';
@@ -14,6 +15,8 @@ export interface PageRequestHandlers {
   /** Origin that is answered here; no port is open for it. */
   origin: string;
   readFile: (address: string) => Promise<PageFile>;
+  /** What to ask for in place of a picture's own address; nothing where that is asked. */
+  pictureRequest: (address: string) => PictureRequest | undefined;
   /** The top frame gets a page of the program, which proves by the answer's text that it is one. */
   announceVisit: () => string;
   /** Answers a question of the page's own top frame. */
@@ -70,6 +73,7 @@ export function answerRequests(page: BrowserPage, handlers: PageRequestHandlers)
       ...(kept ? [{ urlPattern: `${kept}/*` }] : []),
       { urlPattern: '*', resourceType: 'Document' },
       { urlPattern: '*', resourceType: 'Document', requestStage: 'Response' },
+      { urlPattern: 'http*', resourceType: 'Image' },
       { urlPattern: '*', resourceType: 'Image', requestStage: 'Response' },
     ],
   });
@@ -97,7 +101,8 @@ export function answerRequests(page: BrowserPage, handlers: PageRequestHandlers)
     } else if (isTopPage && handlers.takeNotice()) {
       respond(requestId, ownPage(crashedPage));
     } else if (!request.url.startsWith(`${origin}/`)) {
-      session.post('Fetch.continueRequest', { requestId });
+      const led = resourceType === 'Image' ? handlers.pictureRequest(request.url) : undefined;
+      lead(requestId, led);
     } else if (request.url === origin + QUESTION_PATH) {
       const isOwnPage = isTopFrame && header(request.headers, 'origin') === origin;
       if (!isOwnPage || request.method !== 'POST') return respond(requestId, refused);
@@ -108,6 +113,15 @@ export function answerRequests(page: BrowserPage, handlers: PageRequestHandlers)
         .readFile(request.url)
         .then((file) => respond(requestId, isTopPage ? ownPage(file) : withContentPolicy(file)));
     }
+  }
+
+  function lead(requestId: string, led?: PictureRequest): void {
+    if (!led) return session.post('Fetch.continueRequest', { requestId });
+    if (isOfLostService(led.url)) {
+      return session.post('Fetch.failRequest', { requestId, errorReason: 'ConnectionRefused' });
+    }
+    const headers = Object.entries(led.headers).map(([name, value]) => ({ name, value }));
+    session.post('Fetch.continueRequest', { requestId, url: led.url, headers });
   }
 
   const respond = (requestId: string, file: PageFile) => fulfill(session, requestId, file);

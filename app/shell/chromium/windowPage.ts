@@ -1,4 +1,11 @@
-import type { ContextMenuParams, Display, ShellWindow, WindowEvents, WindowOptions } from '../api';
+import type {
+  ContextMenuParams,
+  Display,
+  PictureRequest,
+  ShellWindow,
+  WindowEvents,
+  WindowOptions,
+} from '../api';
 import { colorOf } from '../color';
 import { Emitter } from '../emitter';
 import type { PageNote } from '../page/desktop';
@@ -29,6 +36,7 @@ export interface WindowSurroundings {
   origin: string;
   roots: Roots;
   readFile: (address: string) => Promise<PageFile>;
+  pictureRequest: (address: string) => PictureRequest | undefined;
   message: (window: ShellWindow, channel: string, args: unknown[]) => void;
   ask: (window: ShellWindow, channel: string, args: unknown[]) => unknown;
   /** Keys of the application menu, as the pages compare them. */
@@ -202,6 +210,8 @@ export abstract class WindowPage extends Emitter<WindowEvents> {
       prepared,
       origin: this.surroundings.origin,
       readFile: this.surroundings.readFile,
+      pictureRequest: (address) =>
+        this.hasRoad ? this.surroundings.pictureRequest(address) : undefined,
       announceVisit: () => this.road.announceVisit(),
       answer: (body) => this.road.answer(body),
       mayNavigate: (address) => this.mayNavigate(address),

@@ -1,6 +1,8 @@
 import { decodeEntities } from '../../notes/wordsOf';
 import { askerOf } from '../../asker';
-import { answerNotePicture } from '../../notePictures/answerPicture';
+import { answerNotePicture, answerPicture } from '../../notePictures/answerPicture';
+import { fetchThroughGateway } from '../../notePictures/gateway';
+import { unsealAddress } from '../../notes/sealedAddresses';
 import { html } from '../../site/html';
 import { Unreadable } from '../../readers';
 import type { Note } from '../../store/notes';
@@ -38,21 +40,35 @@ export async function* sharedNotes(visit: LinkVisit): AsyncGenerator<string | Bu
   }
 }
 
-/** A picture of these notes, at an address that ends with the link. */
-export function sendNotePicture(visit: LinkVisit, id: string): Promise<void> {
-  const { core, guest, response, share } = visit;
+/** A picture of these notes, at an address that ends with the link. Those of other sites have sealed ones. */
+export async function sendNotePicture(visit: LinkVisit, id: string): Promise<void> {
+  const { core, guest, request, response, share } = visit;
   requireUse(share, 'view');
+  const address = unsealAddress(core.keys.sealOf(share.key), id);
+  if (address !== undefined) {
+    const asker = askerOf(guest.caller.uin, request);
+    const content = await fetchThroughGateway(core.outside, asker, address);
+    return answerPicture(response, content, 'no-store');
+  }
   const picture = guest.store.notePictures.inShare(share.id, Number(id));
   return answerNotePicture(core.blobs, response, picture, 'no-store');
 }
 
 async function markupOf({ core, guest, request, share }: LinkVisit, { id }: Note) {
-  const { markupFiles, readers, store } = core;
+  const { keys, markupFiles, readers, store } = core;
   const asker = askerOf(guest.caller.uin, request);
   const pictureRoad = sharePath(share, { picture: '' });
   try {
     return await markupFiles.made((target) =>
-      readers.read(asker, 'noteMarkup', target, store.database.name, id, pictureRoad),
+      readers.read(
+        asker,
+        'noteMarkup',
+        target,
+        store.database.name,
+        id,
+        pictureRoad,
+        keys.sealOf(share.key),
+      ),
     );
   } catch (error) {
     if (error instanceof Unreadable) return ['<p>这篇笔记无法在网页中显示</p>'];
