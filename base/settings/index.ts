@@ -46,7 +46,7 @@ export interface Settings {
   antiForgeryValue: string;
   /** Where the windows send usage reports; empty: nowhere. */
   usageReportAddress: string;
-  /** Host (or origin) through which notes load pictures of other sites; empty: they load directly. */
+  /** Host (or origin) through which notes load pictures of other sites; empty: the service. */
   imageGateway: string;
   /** Notes load the small pictures below this address from the host that follows; empty: as written. */
   emoticonAddress: string;

@@ -27,7 +27,8 @@ export const asItIs: Passage = { moved: null, target: null };
 /**
  * Who has what on the folder `@folder`, or on each of a list of them: `held` by the groups and members to
  * whom it was given, there or further up, and `reached` by each member through these. Whoever owns a folder
- * may edit all in it, whatever was set there. What is deleted still belongs to where it lay.
+ * may edit all in it, whatever was set there. What is deleted still belongs to where it lay. Who has left the
+ * team holds nothing, whatever waits for them.
  */
 export const nearest = `WITH RECURSIVE above (start, id, parent, recycled, distance) AS (
     SELECT id, id, iif(id = @moved, @target, parent), recycled, 0 FROM folders
@@ -56,7 +57,8 @@ export const nearest = `WITH RECURSIVE above (start, id, parent, recycled, dista
     UNION ALL
     SELECT start, nearest.member, member_group, nearest.distance, level
     FROM nearest LEFT JOIN owner USING (start)
-    WHERE level > 0 AND coalesce(nearest.member, 0) IS NOT owner.member
+    WHERE level > 0 AND coalesce(nearest.member, 0) >= 0
+      AND coalesce(nearest.member, 0) IS NOT owner.member
   ),
   reached AS (
     SELECT start, member, level FROM held WHERE member IS NOT NULL
