@@ -5,10 +5,16 @@ import type { Account } from '../store/accounts';
 import type { Steps } from '../store/commits';
 import { ITEMS_OF_STEP } from '../store/folders';
 import type { Space } from '../store/spaces';
+import type { Work } from './order';
 
 const USUAL_CLEANUP_DAYS = '90';
 
-export function describeAccount(store: Store, [name = '']: string[]): string {
+export function describeAccount(store: Store, words: string[]): Work {
+  const [name = ''] = words.splice(0, 1);
+  return () => describe(store, name);
+}
+
+function describe(store: Store, name: string): string {
   const { uin, total_space: total } = findAccount(store, name);
   const { user_status: status, left_cleaning_days: days } = store.accountStates.of(uin);
   const [state] = Object.entries(AccountStatus).find(([, number]) => number === status)!;
@@ -16,28 +22,30 @@ export function describeAccount(store: Store, [name = '']: string[]): string {
   return `${name}: ${sizeText(store.spaces.usedBy(uin))} of ${sizeText(total)} used; ${state}${left}`;
 }
 
-export function setSpace(store: Store, [name = '', size = '']: string[]): string {
+export function setSpace(store: Store, words: string[]): Work {
+  const [name = '', size = ''] = words.splice(0, 2);
   const { uin } = findAccount(store, name);
   const [, count, unit = ''] = /^(\d+(?:\.\d+)?) ?([KMGT])?B?$/.exec(size.toUpperCase()) ?? [];
   const bytes = Math.round(Number(count) * 1024 ** ['', 'K', 'M', 'G', 'T'].indexOf(unit));
   if (!Number.isSafeInteger(bytes)) throw new Error(`Expected a size such as 2GB, got "${size}"`);
-  store.transaction(() => {
-    // A state that has ended must not come back with a smaller space.
-    const { user_status: status } = store.accountStates.of(uin);
-    if (status === AccountStatus.normal) store.accountStates.set(uin, status);
-    store.accounts.setTotalSpace(uin, bytes);
-  });
-  return describeAccount(store, [name]);
+  return () => {
+    store.transaction(() => {
+      // A state that has ended must not come back with a smaller space.
+      const { user_status: status } = store.accountStates.of(uin);
+      if (status === AccountStatus.normal) store.accountStates.set(uin, status);
+      store.accounts.setTotalSpace(uin, bytes);
+    });
+    return describe(store, name);
+  };
 }
 
-export async function setState(
-  store: Store,
-  [name = '', state = '', detail = '']: string[],
-): Promise<string> {
+export function setState(store: Store, words: string[]): Work {
+  const [name = '', state = ''] = words.splice(0, 2);
   const { uin } = findAccount(store, name);
   if (!Object.hasOwn(AccountStatus, state)) {
     throw new Error(`Expected one of ${Object.keys(AccountStatus).join(', ')}, got "${state}"`);
   }
+  const [detail = ''] = state === 'cleanup' || state === 'reset' ? words.splice(0, 1) : [];
   const days = state === 'cleanup' ? Number(detail || USUAL_CLEANUP_DAYS) : 0;
   if (state === 'cleanup' && !(Number.isInteger(days) && days > 0 && days < 10_000)) {
     throw new Error(`Expected a number of days, got "${detail}"`);
@@ -45,34 +53,40 @@ export async function setState(
   if ((state === 'cleanup' || state === 'frozen') && store.accountStates.bytesOver(uin) <= 0) {
     throw new Error(`"${name}" is not over its space, so that state would end at once.`);
   }
-  if (state === 'reset') {
-    if (detail !== 'delete-all-files') {
-      throw new Error(
-        `This deletes the files and notes of "${name}" for good. To do so, add: delete-all-files`,
-      );
-    }
-    for (const space of privateSpaces(store, uin))
-      await store.commits.inSlices(clear(store, space));
-    store.transaction(() => {
-      store.notes.clearAll(uin);
-      store.notePictures.removeWaiting(uin);
-      store.noteGroups.removeAll(uin);
-    });
+  if (state === 'reset' && detail !== 'delete-all-files') {
+    throw new Error(
+      `This deletes the files and notes of "${name}" for good. To do so, add: delete-all-files`,
+    );
   }
   const status = AccountStatus[state as keyof typeof AccountStatus];
-  store.transaction(() => store.accountStates.set(uin, status, days));
-  return describeAccount(store, [name]);
+  return async () => {
+    if (state === 'reset') await clearAll(store, uin);
+    store.transaction(() => store.accountStates.set(uin, status, days));
+    return describe(store, name);
+  };
+}
+
+async function clearAll(store: Store, uin: number): Promise<void> {
+  for (const space of privateSpaces(store, uin)) await store.commits.inSlices(clear(store, space));
+  store.transaction(() => {
+    store.notes.clearAll(uin);
+    store.notePictures.removeWaiting(uin);
+    store.noteGroups.removeAll(uin);
+  });
 }
 
 /** Its owner has forgotten it, and nothing else opens their client. */
-export function removePassword(store: Store, [name = '', choice = '']: string[]): string {
+export function removePassword(store: Store, words: string[]): Work {
+  const [name = '', choice = ''] = words.splice(0, 2);
   const { uin } = findAccount(store, name);
   if (choice !== 'off') throw new Error(`To take the independent password away, add: off`);
-  store.transaction(() => {
-    store.accounts.setIndependentPassword(uin, null);
-    store.tickets.endAll('independent password', uin);
-  });
-  return `"${name}" has no independent password now.`;
+  return () => {
+    store.transaction(() => {
+      store.accounts.setIndependentPassword(uin, null);
+      store.tickets.endAll('independent password', uin);
+    });
+    return `"${name}" has no independent password now.`;
+  };
 }
 
 function findAccount({ accounts }: Store, name: string): Account {

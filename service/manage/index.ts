@@ -2,6 +2,7 @@ import { Appeals } from '../appeals/appeals';
 import type { Store } from '../store';
 import { describeAccount, removePassword, setSpace, setState } from './accounts';
 import { setNetwork } from './network';
+import type { Order } from './order';
 import { setFilms, setNotice, setPromotion, setWarning } from './publishing';
 
 const usage = `npm run manage …
@@ -23,9 +24,6 @@ const usage = `npm run manage …
   feedback                                what people wrote last, with their appeals
 An account whose name both kinds have is "kesh:<name>" or "tolli:<name>".`;
 
-/** Files are named as seen from the folder in which the order was given. */
-type Order = (store: Store, words: string[], folder: string) => string | Promise<string>;
-
 const orders = new Map<string, Order>([
   ['account', describeAccount],
   ['space', setSpace],
@@ -36,7 +34,7 @@ const orders = new Map<string, Order>([
   ['promotion', setPromotion],
   ['films', setFilms],
   ['warning', setWarning],
-  ['feedback', listFeedback],
+  ['feedback', (store) => () => listFeedback(store)],
 ]);
 
 /** Carries out an order of whoever runs the service, and answers what to tell them. */
@@ -47,7 +45,12 @@ export async function manage(
 ): Promise<string> {
   const order = orders.get(name);
   if (!order) throw new Error(usage);
-  return order(store, words, folder);
+  const work = order(store, words, folder);
+  if (words.length > 0) {
+    const rest = words.join(' ');
+    throw new Error(`"${name}" has no use for "${rest}". Words that belong together need quotes.`);
+  }
+  return work();
 }
 
 function listFeedback({ feedback, accounts, database }: Store): string {

@@ -112,6 +112,11 @@ it.each([
   ['promotion box https://news.test notes.html', 'Expected a picture'],
   ['films often', 'saved or played'],
   ['warning 空间已满', 'a title and a text'],
+  ['space mira 2 GB', 'no use for "GB"'],
+  ['state mira normal 30', 'no use for "30"'],
+  ['promotion link off now', 'no use for "now"'],
+  ['warning off now', 'no use for "now"'],
+  ['warning 空间已满 还有$LINK$ 请清理', 'no use for "请清理"'],
 ])('refuses "%s" and changes nothing', async (words, reason) => {
   const before = await order('account mira');
   await expect(order(words)).rejects.toThrow(reason);
