@@ -37,6 +37,14 @@ export async function setUp(...groups) {
   turn.close();
 }
 
+/** Installs the locked packages for a script that needs nothing else. `setUp` runs one, too, and has its turn then. */
+export async function setUpPackages() {
+  if (hasPackages()) return;
+  const turn = await takeTurn();
+  installPackages();
+  turn.close();
+}
+
 /**
  * The system takes this name back when the process ends, however it does. Others than Linux have none. A
  * stranger who holds it, seen again and again, installs nothing here.
@@ -57,19 +65,28 @@ async function takeTurn() {
   return turn;
 }
 
-/** Installs the locked packages when they are missing or changed. */
-export function installPackages() {
-  const modules = join(root, 'node_modules');
-  // Linked packages are another copy's, and installing would take them from it.
-  if (lstatSync(modules, { throwIfNoEntry: false })?.isSymbolicLink()) return;
+const modules = join(root, 'node_modules');
+const stamp = join(modules, '.installed');
+
+/** Of these packages, by this Node.js, and in this way. */
+function digestOfPackages() {
   const lists = ['package-lock.json', 'package.json'].map((name) => readFileSync(join(root, name)));
-  const digest = createHash('sha256')
+  return createHash('sha256')
     .update(Buffer.concat(lists))
     .update(process.version)
     .update(INSTALL)
     .digest('hex');
-  const stamp = join(modules, '.installed');
-  if (existsSync(stamp) && readFileSync(stamp, 'utf8') === digest) return;
+}
+
+function hasPackages() {
+  // Linked packages are another copy's, and installing would take them from it.
+  if (lstatSync(modules, { throwIfNoEntry: false })?.isSymbolicLink()) return true;
+  return existsSync(stamp) && readFileSync(stamp, 'utf8') === digestOfPackages();
+}
+
+/** Installs the locked packages when they are missing or changed. */
+export function installPackages() {
+  if (hasPackages()) return;
   console.log('Installing packages …');
   if (!npm(INSTALL)) {
     stop('The packages could not be installed; the reason is above.');
@@ -80,7 +97,7 @@ export function installPackages() {
     console.error(opened.stderr.match(/^\w*Error: .*(\n.*){0,2}/m)?.[0]);
     stop('npm has not built the database. Does "npm config get ignore-scripts" say "true"?');
   }
-  writeFileSync(stamp, digest);
+  writeFileSync(stamp, digestOfPackages());
 }
 
 /**

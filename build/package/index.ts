@@ -18,20 +18,19 @@ import { readSigningKey } from './signingKey';
  * `npm run package -- --offer "What is new"`. The client asks its users only once a version is
  * offered.
  */
-const { values } = parseArgs({
-  options: {
-    /** Instead of the next one. */
-    version: { type: 'string' },
-    /** Folder that holds the rules and the feed. */
-    updates: { type: 'string' },
-    /** File of the private key. */
-    key: { type: 'string' },
-    /** Offers the version to everybody, with this message. */
-    offer: { type: 'string' },
-    /** Leaves the users no choice. */
-    force: { type: 'boolean' },
-  },
-});
+const options = {
+  /** Instead of the next one. */
+  version: { type: 'string' },
+  /** Folder that holds the rules and the feed. */
+  updates: { type: 'string' },
+  /** File of the private key. */
+  key: { type: 'string' },
+  /** Offers the version to everybody, with this message. */
+  offer: { type: 'string' },
+  /** Leaves the users no choice. */
+  force: { type: 'boolean' },
+} as const;
+const values = readOptions();
 
 const root = resolve(fileURLToPath(new URL('../..', import.meta.url)));
 const { productName, version: ownVersion } = JSON.parse(
@@ -44,6 +43,9 @@ const key = values.key ?? join(applicationData, 'ZyvoRelease', 'signing-key.pem'
 const isForOthers =
   isWebAddress(serviceAddress) && !isThisMachine(new URL(serviceAddress).hostname);
 
+const feed = join(updates, 'feed');
+const version = await nextVersion(ownVersion, feed, values.version).catch(stop);
+
 // Whoever hands it out runs the one in `out/` meanwhile.
 const built = mkdtempSync(join(tmpdir(), 'zyvo-package-'));
 process.once('exit', () => rmSync(built, { recursive: true, force: true }));
@@ -51,11 +53,10 @@ const building = ['--import', 'tsx', 'build/index.ts', '--into', built];
 const { status } = spawnSync(process.execPath, building, { cwd: root, stdio: 'inherit' });
 if (status !== 0) process.exit(1);
 
-const feed = join(updates, 'feed');
-const { version, path, size } = await publishArchive(
+const { path, size } = await publishArchive(
   {
     productName,
-    version: await nextVersion(ownVersion, feed, values.version),
+    version,
     service: isForOthers ? new URL(serviceAddress).origin : undefined,
     files: clientFiles(root, built),
     signingKey: readSigningKey(key),
@@ -75,4 +76,20 @@ if (values.offer !== undefined) {
   const rule = { version, url: 'feed/', message: values.offer, force: values.force ?? false };
   offer(rule, join(updates, 'production.json'));
   console.log(`Version ${version} is offered`);
+}
+
+function readOptions() {
+  try {
+    const { values } = parseArgs({ options });
+    if (values.offer?.trim() === '') throw new Error("The text after '--offer' is empty");
+    return values;
+  } catch (error) {
+    return stop(error as Error);
+  }
+}
+
+function stop({ message }: Error): never {
+  console.error(message);
+  console.error('To offer a version: npm run package -- --offer "What is new"');
+  process.exit(1);
 }

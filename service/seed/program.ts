@@ -7,9 +7,9 @@ import { seedAccount } from './index';
  * that was created last. An account that isn't there is made.
  */
 // Who asks for help wants no account of that name.
-if (process.argv[2]?.startsWith('-')) {
+if (process.argv[2]?.startsWith('-') || process.argv.length > 3) {
   console.log('npm run seed [account]: fills its drive, or that of the account created last');
-  process.exit();
+  process.exit(process.argv.length > 3 ? 1 : 0);
 }
 
 const { serviceData, account, password } = readSettings();

@@ -18,6 +18,10 @@ const sizesOfWebPages = [{ width: 375, height: 700 }, sizes[1]!];
 const root = resolve(fileURLToPath(import.meta.url), '../../..');
 const target = join(root, 'out/pictures');
 const wanted = process.argv.slice(2);
+const unknown = wanted.find((name) => !Object.hasOwn(areas, name));
+if (unknown !== undefined) {
+  stop(`There is no area "${unknown}". These are: ${Object.keys(areas).join(' ')}`);
+}
 mkdirSync(target, { recursive: true });
 
 /** Runs in the page. What a screen shows as loading may never come. */
@@ -39,9 +43,16 @@ const take: Camera = async (page, name, fixed) => {
 };
 
 // A browser without a display now and then stops drawing once its page has changed size.
-const display = await startDisplay();
+const display = await startDisplay().catch((error: Error) =>
+  stop(`The pictures need Xvfb, which doesn't start: ${error.message}`),
+);
 process.env.DISPLAY = display.name;
 for (const name of wanted.length > 0 ? wanted : Object.keys(areas)) await areas[name](take);
 display.close();
 console.log(`The pictures are in ${target}`);
 process.exit(0);
+
+function stop(reason: string): never {
+  console.error(reason);
+  process.exit(1);
+}
