@@ -1,5 +1,5 @@
 import { hash } from 'node:crypto';
-import type { ServerResponse } from 'node:http';
+import type { IncomingMessage, ServerResponse } from 'node:http';
 import type { Readable } from 'node:stream';
 import { escapeMarkup } from '@base/escapeMarkup';
 import { pagesOriginOf } from '@base/settings';
@@ -91,9 +91,15 @@ function wholePage(title: string, body: Markup, framedBy: string, extras: PageEx
   return { page, headers };
 }
 
-/** For `framedBy`: the service's pages and the client's. */
-export function ownPages({ hostname, origin }: URL): string {
-  return `'self' http://*.${hostname} https://*.${hostname} ${pagesOriginOf(origin)}`;
+/**
+ * For `framedBy`: the service's pages and the client's, under the service's own name and under the one by which
+ * its visitor came.
+ */
+export function ownPages({ url, request }: { url: URL; request: IncomingMessage }): string {
+  const names = [url, new URL(`${url.protocol}//${request.headers.host}`)].map(
+    ({ hostname, origin }) => `http://*.${hostname} https://*.${hostname} ${pagesOriginOf(origin)}`,
+  );
+  return ["'self'", ...new Set(names)].join(' ');
 }
 
 /** A file's name as pages show it: nothing unseen in it moves its ending to another place. */

@@ -72,7 +72,7 @@ export function showPanel(
   const page = html`<main class="panel">${body}</main>`;
   const script = GUARD_FORMS + PASS_ON_ESCAPE + HIDE_CALLS + (options.script ?? '');
   const extras = { style: siteStyle + (options.style ?? ''), script };
-  answerPage(visit.response, options.status ?? 200, title, page, ownPages(visit.url), extras);
+  answerPage(visit.response, options.status ?? 200, title, page, ownPages(visit), extras);
 }
 
 /** Tells why there is no other page. */

@@ -142,7 +142,8 @@ export function answerViewerPage(visit: Visit, status: number, title: string, bo
   answer(visit.response, status, PAGE_TYPE, Buffer.from(page.text), headers);
 }
 
-function viewerPage({ url, isFramed, watermark }: Visit, title: string, body: Markup) {
+function viewerPage(visit: Visit, title: string, body: Markup) {
+  const { isFramed, watermark } = visit;
   const page = html`<!doctype html>
     <html lang="zh-CN" class="${isFramed ? 'is-framed' : ''}">
       <meta charset="utf-8" />
@@ -154,7 +155,7 @@ function viewerPage({ url, isFramed, watermark }: Visit, title: string, body: Ma
       ${watermark ? watermarkLayer(watermark) : ''}
     </html>`;
   const headers = {
-    'content-security-policy': `${policy}; frame-ancestors ${isFramed ? ownPages(url) : "'none'"}`,
+    'content-security-policy': `${policy}; frame-ancestors ${isFramed ? ownPages(visit) : "'none'"}`,
     'referrer-policy': 'no-referrer',
   };
   return { page, headers };

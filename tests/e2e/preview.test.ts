@@ -271,6 +271,18 @@ it('shows a PDF and a text, plays a film, and offers the download of the rest', 
   await player.waitForFunction(() => (document.querySelector('video')?.currentTime ?? 0) > 0);
 });
 
+it('shows a document where the client reaches the service by another name than its own', async () => {
+  const desktop = await desktopForTest(await namedService());
+  const { service, user } = desktop;
+  service.addFile(user.mainFolder, 'near.text', Buffer.from('read here'));
+  const client = await desktop.start({
+    serviceAddress: service.address.replace('zyvo.localhost', '127.0.0.1'),
+  });
+  const page = await client.window('app');
+  await open(page, 'near.text');
+  await page.frameLocator('iframe').getByText('read here').waitFor();
+});
+
 it('says that a document has not come, and closes by its key all the same', async () => {
   const faults = new Faults();
   faults.plan('/zyvo_previewer', { kind: 'cut' }, Infinity);

@@ -1,6 +1,7 @@
 // @vitest-environment happy-dom
 import { expect, it } from 'vitest';
 import { fakeBridge } from '@bridge/fake';
+import { serviceAddress } from '../base/serviceAddress';
 import { FileNode } from '../model/fileNode';
 import { groupSpace, safeboxSpace } from '../spaces';
 import { downloadUrlService } from './downloadUrlService';
@@ -34,10 +35,12 @@ it.each([
     { extReqHead },
   ],
 ])('asks by %s and %s with the proof of that place', async (single, page, context, proof) => {
-  const sent = answerWith({ download_url: 'page', file_list: [{ download_url: 'file' }] });
+  const download_url = 'http://by-its-own-name.test/page?key=a';
+  const sent = answerWith({ download_url, file_list: [{ download_url: 'file' }] });
   const item = await downloadUrlService.getSingleUrl(file('f', 'A'), { ...context(), type: 16 });
   expect(item).toEqual({ download_url: 'file' });
-  expect(await downloadUrlService.getDocPreviewUrl(file('f', 'A'), context())).toBe('page');
+  const address = await downloadUrlService.getDocPreviewUrl(file('f', 'A'), context());
+  expect(address).toBe(serviceAddress('/page?key=a'));
   expect(sent).toMatchObject([proof, proof]);
   expect(sent).toMatchObject([
     { name: single, data: { file_list: [keys], download_type: 16 } },

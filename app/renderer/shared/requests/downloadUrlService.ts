@@ -2,6 +2,7 @@ import type { SdkError } from '@bridge';
 import type { DownloadItem, ExtReqHead, PackDownloadRsp, ShareDirOwner } from '@protocol';
 import { constants } from '../base/constants';
 import { cookie } from '../base/cookie';
+import { serviceAddress } from '../base/serviceAddress';
 import type { FileNode } from '../model/fileNode';
 import { namespace as diskServices } from './diskServices';
 import { groupBy, isDir, isFile } from './itemRecords';
@@ -68,7 +69,9 @@ export const downloadUrlService = {
     const address = addressOf(page);
     if (!address) throw { ret: -1, msg: '请求预览链接失败' } satisfies SdkError;
     keepCookie(page.cookie_name, page.cookie);
-    return address;
+    // The service calls itself by its own name, and the cookie holds for the one by which this client reaches it.
+    const { pathname, search } = new URL(address);
+    return serviceAddress(pathname + search);
   },
 };
 
