@@ -4,6 +4,7 @@ import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import { startTestWindow } from '@core/testWindow';
 import { watchClipboard } from '@shared/base/testClipboard';
 import { FileNode } from '@shared/model/fileNode';
+import { ShareDirNode } from '@shared/model/shareDirNode';
 import { zvToast } from '@shared/ui';
 import { useLinkPassword } from './linkPassword';
 import { receiversOf, withoutReceiver, withPicked } from './receivers';
@@ -147,6 +148,17 @@ it.each<[string, (password: ReturnType<typeof useLinkPassword>) => void]>([
   isAnswerLost = false;
   expect(await password.settle()).toBe(true);
   expect([password.pwd.value, password.oriPwd.value]).toEqual([held, held]);
+});
+
+it.each([
+  ['http://zyvo.localhost:21080/s/a', '运行 npm run manage network on'],
+  ['http://127.0.0.1:21080/s/a', '运行 npm run manage network on'],
+  ['http://192.168.1.20:21080/s/a', '复制链接发送给好友即可邀请'],
+])('says what it takes that friends can open %s', (raw_url, said) => {
+  const group = new ShareDirNode({ dir_name: 'a' });
+  const dialog = mount(ZvShareDialog, { props: { fileNodes: [group], shareInfo: { raw_url } } });
+  const hints = ['复制链接发送给好友即可邀请', '运行 npm run manage network on'];
+  expect(hints.filter((hint) => dialog.text().replace(/\s+/g, ' ').includes(hint))).toEqual([said]);
 });
 
 it('shows the last choice at once, gives the link that and copies it so, whatever is still on its way', async () => {

@@ -4,6 +4,7 @@ export { joinKeywords, splitKeywords } from './searchHistory';
 export { default as ZvBreadcrumb } from './ZvBreadcrumb.vue';
 export { default as ZvDropChoice } from './ZvDropChoice.vue';
 export { default as ZvEmpty } from './ZvEmpty.vue';
+export { default as ZvLinkReach } from './ZvLinkReach.vue';
 export { default as ZvLoadFailure } from './ZvLoadFailure.vue';
 export { default as ZvLoadmore } from './ZvLoadmore.vue';
 export { default as ZvNoticeBar } from './ZvNoticeBar.vue';
