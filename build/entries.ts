@@ -62,6 +62,7 @@ export const mainWindowPieces: Record<string, RegExp> = {
 /** Files copied as they are: target below `out/` → source. */
 export const copies: Record<string, string> = {
   'starter.mjs': 'app/main/updater/starter.mjs',
+  'fittingNode.mjs': 'app/main/updater/fittingNode.mjs',
   'static/icons/logo.svg': 'app/static/icons/logo.svg',
   'static/icons/zyvo_logo.ico': 'app/static/icons/zyvo_logo.ico',
   'static/icons/zyvo_icon18Template.png': 'app/static/icons/zyvo_icon18Template.png',

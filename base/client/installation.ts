@@ -1,5 +1,5 @@
 import { existsSync, readdirSync, readFileSync, renameSync, writeFileSync } from 'node:fs';
-import { chmod, copyFile, mkdir, readdir, rename, rm, writeFile } from 'node:fs/promises';
+import { copyFile, mkdir, readdir, readFile, rename, rm, writeFile } from 'node:fs/promises';
 import { basename, dirname, join, resolve } from 'node:path';
 import { shellQuoted } from '../text';
 import { execPath } from './runtimeModules';
@@ -70,7 +70,6 @@ export class Installation {
     const target = this.versionFolder(version);
     await rm(target, { recursive: true, force: true });
     await rename(staging, target);
-    await this.writeStarter_(target);
     const state = this.readState_();
     this.writeState_({
       current: version,
@@ -107,6 +106,19 @@ export class Installation {
   hasReplaced(version: string | undefined): boolean {
     const state = this.readState_();
     return Boolean(state?.takesOver) && state?.current !== version;
+  }
+
+  /**
+   * Has the client begin with the Node.js that runs this, by the starter of the unpacked version. The settings
+   * stay those of the first version that was installed here.
+   */
+  async writeStarter(unpacked: string): Promise<void> {
+    const [own, settings] = [unpacked, this.folder].map((place) => join(place, SETTINGS_FILE));
+    if (existsSync(own) && !existsSync(settings)) await copyFile(own, settings);
+    for (const file of ['fittingNode.mjs', 'starter.mjs']) {
+      await this.replace_(file, await readFile(join(unpacked, 'out', file)), 0o644);
+    }
+    await this.replace_(STARTER, starterScript(process.execPath), 0o755);
   }
 
   /**
@@ -152,14 +164,12 @@ export class Installation {
     return join(this.folder, 'versions', version);
   }
 
-  /** The starter is of the first version that was installed here, and so are the settings. */
-  private async writeStarter_(version: string): Promise<void> {
-    if (existsSync(this.starter)) return;
-    await copyFile(join(version, 'out', 'starter.mjs'), join(this.folder, 'starter.mjs'));
-    const settings = join(version, SETTINGS_FILE);
-    if (existsSync(settings)) await copyFile(settings, join(this.folder, SETTINGS_FILE));
-    await writeFile(this.starter, starterScript(process.execPath));
-    await chmod(this.starter, 0o755);
+  /** As a whole: the client may just be starting by it. */
+  private async replace_(name: string, content: string | Buffer, mode: number): Promise<void> {
+    const path = join(this.folder, name);
+    await rm(`${path}.new`, { force: true });
+    await writeFile(`${path}.new`, content, { mode });
+    await rename(`${path}.new`, path);
   }
 
   private readState_(): InstallationState | undefined {

@@ -10,6 +10,8 @@ export interface Manifest {
   mainPage?: string;
   /** Address of the drive service that hands this client out. */
   service?: string;
+  /** The lowest Node.js of its line that runs it, such as "20.19". */
+  node?: string;
 }
 
 /** The manifest of the package that holds the folder; empty when there is none to read. */

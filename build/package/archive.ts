@@ -7,6 +7,10 @@ import { dump } from 'js-yaml';
 import { ZipFile } from 'yazl';
 import { feedFileName, thisSystem, type UpdateInfo } from '../../app/main/updater/feed';
 
+const [line] = process.versions.node.split('.');
+/** The database in the archive is built for the line of the Node.js that packs it. */
+const neededNode = line === '20' ? '20.19' : `${line}.0`;
+
 export interface ClientPackage {
   productName: string;
   version: string;
@@ -35,6 +39,7 @@ export async function publishArchive(client: ClientPackage, feed: string): Promi
     size: (await stat(archive)).size,
     sha512: sha512.toString('base64'),
     signature: sign(null, sha512, signingKey).toString('base64'),
+    node: neededNode,
   };
   const feedFile = join(feed, feedFileName());
   await writeFile(`${feedFile}.new`, dump(info, { lineWidth: -1 }));
@@ -54,7 +59,9 @@ async function writeArchive(client: ClientPackage, target: string): Promise<void
   const addRecord = (name: string, record: object): void => {
     zip.addBuffer(Buffer.from(`${JSON.stringify(record, null, 2)}\n`), name);
   };
-  addRecord('package.json', { productName, version, service, system: thisSystem, type: 'module' });
+  const system = thisSystem;
+  const manifest = { productName, version, service, system, node: neededNode, type: 'module' };
+  addRecord('package.json', manifest);
   addRecord('settings.json', { updateKey: updateKeyOf(signingKey) });
   for (const [name, source] of files) zip.addFile(source, name);
   zip.end();

@@ -23,8 +23,9 @@ export async function showDownloads(visit: Visit, feed: string): Promise<void> {
   );
   const body = html`<h1>下载 Zyvo 客户端</h1>
     <p class="quiet">
-      需要 <a href="https://nodejs.org">Node.js</a> 20 或更高版本，Chromium 或 Google Chrome，以及
-      unzip。在终端运行下面的命令即可安装或更新，还缺少什么，它会告诉你。
+      客户端用于电脑，不能装在手机上。需要 Chromium 或 Google Chrome、unzip，以及下面注明的
+      <a href="https://nodejs.org">Node.js</a
+      >。在电脑的终端运行命令即可安装或更新，还缺少什么，它会告诉你。
     </p>
     ${joinMarkup(clients)}`;
   showPage(visit, '下载 Zyvo 客户端', body, { style });
@@ -32,11 +33,16 @@ export async function showDownloads(visit: Visit, feed: string): Promise<void> {
 
 async function describe(feedFile: string, service: string): Promise<Markup> {
   const record = load(await readFile(feedFile, 'utf8')) as Record<string, unknown>;
-  const { path, version, size, sha512 } = record;
+  const { path, version, size, sha512, node = '20.19' } = record;
+  const [line = 20, least = 0] = String(node).split('.').map(Number);
   const megabytes = `${Math.ceil(Number(size) / 1e6)} MB`;
   const digest = Buffer.from(String(sha512), 'base64').toString('hex');
+  const wanted = `Node.js ${line}.${least} 或更新的 ${line}.x 版本`;
+  const check = `node -e "const [a, b] = process.versions.node.split('.'); if (a != ${line} || b < ${least}) { console.error('需要 ${wanted}，当前是 ' + process.version); process.exit(1) }"`;
+  const install = installCommand(`${service}/update/feed/${String(path)}`, digest, service);
   return html`<h2>${String(version)}（${megabytes}）</h2>
-    <pre>${installCommand(`${service}/update/feed/${String(path)}`, digest, service)}</pre>`;
+    <p>需要 ${wanted}</p>
+    <pre>${`${check} &&\n${install}`}</pre>`;
 }
 
 /** Browsers hold archives back that come over plain HTTP, and only Node.js is sure to be there. */

@@ -10,6 +10,8 @@ export interface UpdateInfo {
   sha512: string;
   /** Ed25519 signature of that digest's bytes, in base64. */
   signature: string;
+  /** The lowest Node.js of its line that runs it, for who installs it anew. */
+  node?: string;
 }
 
 /** The kind of system that an archive runs on, for example "linux-x64". */

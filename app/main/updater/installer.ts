@@ -1,30 +1,20 @@
-import { spawnSync } from 'node:child_process';
-import { cp } from 'node:fs/promises';
-import { homedir } from 'node:os';
-import { join, resolve } from 'node:path';
-import { chooseService } from '@base/client/chosenService';
-import { readSettings } from '@base/settings';
-import { execPath } from '../common';
-import { readManifest } from '@base/client/manifest';
-import { Installation } from '@base/client/installation';
+import { readFileSync } from 'node:fs';
+import { dirname } from 'node:path';
+import { fileURLToPath } from 'node:url';
+import type { Manifest } from '@base/client/manifest';
+import { isFitting } from './fittingNode.mjs';
 
 /**
- * Installs the unpacked client that this program belongs to, or makes it the next version of an
- * installed one: `node out/installer.js [folder]`. Installs what the system lacks, or says how to.
+ * Installs the unpacked client that this program belongs to: `node out/installer.js [folder]`. It asks for the
+ * Node.js that the client needs before it loads anything that an old one can't read.
  */
-const unpacked = resolve(execPath(), '..');
-const { productName = '', version = '', service } = readManifest(unpacked);
-const data = process.env.XDG_DATA_HOME || join(homedir(), '.local', 'share');
-const installation = new Installation(resolve(process.argv[2] ?? join(data, productName)));
-
-spawnSync(process.execPath, [join(execPath(), 'clientPackages.js')], { stdio: 'inherit' });
-const origin = process.env.ZYVO_SERVICE || service;
-if (origin) chooseService(readSettings().applicationData, origin);
-if (installation.current === version) {
-  console.log(`版本 ${version} 已安装在 ${installation.folder}`);
-} else {
-  const staging = await installation.makeStaging();
-  await cp(unpacked, staging, { recursive: true });
-  await installation.switchTo(version, staging);
-  console.log(`版本 ${version} 安装完成，启动命令：${installation.starter}`);
+const unpacked = dirname(dirname(fileURLToPath(import.meta.url)));
+const client = JSON.parse(readFileSync(`${unpacked}/package.json`, 'utf8')) as Manifest;
+const { node: needed } = client;
+if (needed && !isFitting(needed)) {
+  const [line] = needed.split('.');
+  console.error(`需要 Node.js ${needed} 或更新的 ${line}.x 版本，当前是 ${process.version}`);
+  process.exit(1);
 }
+const { install } = await import('./install');
+await install(unpacked, client, process.argv[2]);

@@ -1,11 +1,13 @@
-import { spawn } from 'node:child_process';
+import { spawn, spawnSync } from 'node:child_process';
 import { existsSync, readFileSync, renameSync, writeFileSync } from 'node:fs';
-import { dirname, join } from 'node:path';
+import { delimiter, dirname, join } from 'node:path';
 import { fileURLToPath } from 'node:url';
+import { isFitting } from './fittingNode.mjs';
 
 /**
  * Opens the current version of an installed client. A new version that fails before it has proved
- * itself gives way to the one before it. This file outlives the versions, so it uses Node.js alone.
+ * itself gives way to the one before it. This file outlives the versions, so it uses Node.js alone, and any that
+ * the system may have put in the place of the one by which the client was installed.
  */
 const folder = dirname(fileURLToPath(import.meta.url));
 const stateFile = join(folder, 'installation.json');
@@ -59,7 +61,9 @@ function fallBack() {
 
 function run(program, args, version = readState().current) {
   const script = join(folder, 'versions', version, 'out', program);
-  const child = spawn(process.execPath, [script, ...args], { stdio: 'inherit' });
+  const node = nodeFor(version);
+  if (!node) return Promise.resolve(1);
+  const child = spawn(node, [script, ...args], { stdio: 'inherit' });
   const pass = (signal) => {
     isStopped = true;
     child.kill(signal);
@@ -72,6 +76,26 @@ function run(program, args, version = readState().current) {
       resolve(exitCode ?? 1);
     });
   });
+}
+
+/** The one that runs this, or else the first on the path that fits. */
+function nodeFor(version) {
+  const manifest = join(folder, 'versions', version, 'package.json');
+  const { node: needed } = existsSync(manifest) ? JSON.parse(readFileSync(manifest, 'utf8')) : {};
+  if (!needed || isFitting(needed)) return process.execPath;
+  const versionOf = (node) =>
+    spawnSync(node, ['-p', 'process.versions.node'], { encoding: 'utf8' }).stdout ?? '';
+  const found = (process.env.PATH ?? '')
+    .split(delimiter)
+    .map((place) => join(place, 'node'))
+    .find((node) => isFitting(needed, versionOf(node)));
+  if (!found) {
+    const [line] = needed.split('.');
+    console.error(
+      `Version ${version} needs Node.js ${needed} or a later ${line}.x, from https://nodejs.org; here is ${process.version}.`,
+    );
+  }
+  return found;
 }
 
 function readState() {

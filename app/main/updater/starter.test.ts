@@ -11,7 +11,7 @@ import {
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { fileURLToPath } from 'node:url';
-import { afterEach, beforeEach, expect, it } from 'vitest';
+import { afterEach, beforeEach, expect, it, onTestFinished, vi } from 'vitest';
 
 let folder: string;
 const stateFile = () => join(folder, 'installation.json');
@@ -20,7 +20,9 @@ const untried = { previous: '1', isProven: false, starts: 0, broken: [] };
 
 beforeEach(() => {
   folder = mkdtempSync(join(tmpdir(), 'starter-'));
-  copyFileSync(fileURLToPath(new URL('starter.mjs', import.meta.url)), join(folder, 'starter.mjs'));
+  for (const file of ['starter.mjs', 'fittingNode.mjs']) {
+    copyFileSync(fileURLToPath(new URL(file, import.meta.url)), join(folder, file));
+  }
   addVersion('1', 'console.log("1", ...process.argv.slice(2))');
 });
 afterEach(() => rmSync(folder, { recursive: true }));
@@ -49,6 +51,25 @@ it('opens the version before a new one that does not start, and stays with it', 
     output: '1 a link',
   });
   expect(readState()).toMatchObject({ current: '1', isProven: true, broken: ['2'] });
+});
+
+it('opens a version with the first Node.js on the path that fits it, and the one before where none does', async () => {
+  addVersion('2', '');
+  writeFileSync(join(folder, 'versions', '2', 'package.json'), '{ "node": "9999.2" }');
+  const addNode = (place: string, version: string) => {
+    mkdirSync(join(folder, place));
+    const program = `#!/bin/sh\n[ "$1" = -p ] && echo ${version} || echo opened by ${version}\n`;
+    writeFileSync(join(folder, place, 'node'), program, { mode: 0o755 });
+  };
+  addNode('old', '9999.1.9');
+  addNode('fitting', '9999.10.0');
+  const pathOf = (...places: string[]) => places.map((place) => join(folder, place)).join(':');
+  onTestFinished(() => void vi.unstubAllEnvs());
+
+  vi.stubEnv('PATH', pathOf('nowhere', 'old', 'fitting'));
+  expect((await start({ ...untried, current: '2' })).output).toBe('opened by 9999.10.0');
+  vi.stubEnv('PATH', pathOf('old'));
+  expect((await start({ ...untried, current: '2' })).output).toBe('1');
 });
 
 it('gives a new version up that hangs at every start', async () => {

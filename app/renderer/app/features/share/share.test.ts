@@ -155,7 +155,7 @@ it.each([
   ['http://127.0.0.1:21080/s/a', '运行 npm run manage network on'],
   ['http://192.168.1.20:21080/s/a', '复制链接发送给好友即可邀请'],
 ])('says what it takes that friends can open %s', (raw_url, said) => {
-  const group = new ShareDirNode({ dir_name: 'a' });
+  const group = new ShareDirNode({ dir_item: { dir_name: 'a' } });
   const dialog = mount(ZvShareDialog, { props: { fileNodes: [group], shareInfo: { raw_url } } });
   const hints = ['复制链接发送给好友即可邀请', '运行 npm run manage network on'];
   expect(hints.filter((hint) => dialog.text().replace(/\s+/g, ' ').includes(hint))).toEqual([said]);

@@ -1,0 +1,1 @@
+export function isFitting(needed: string, version?: string): boolean;
