@@ -33,8 +33,9 @@ export function showClientLink(visit: Visit): void {
   const body = html`<div class="greeting narrow">
     <img src="/favicon.ico" width="48" alt="" />
     <h1>打开Zyvo客户端</h1>
-    <p class="stack block"><a class="button primary" href="${link}">${title}</a></p>
-    <p class="quiet block">
+    <p class="on-phone quiet block">客户端用于电脑，请在电脑的浏览器中打开此页面</p>
+    <p class="on-computer stack block"><a class="button primary" href="${link}">${title}</a></p>
+    <p class="on-computer quiet block">
       没有反应？请先安装并启动客户端，然后重试。<a href="/update/">下载客户端</a>
     </p>
   </div>`;

@@ -59,6 +59,8 @@ ${commonStyle}
 .centred > .button + .button { margin-top: 0 }
 .centred > .problem { margin: -8px 0 }
 .quiet { color: #626b79 }
+@media (hover: none) and (pointer: coarse) { .on-computer { display: none !important } }
+@media not ((hover: none) and (pointer: coarse)) { .on-phone { display: none !important } }
 .written { white-space: pre-wrap }
 .empty { padding: 72px 0; color: #626b79; text-align: center }
 .problem { min-height: 28px; padding: 4px 0; color: #c9353a; font-size: 12px; line-height: 20px }

@@ -3,6 +3,7 @@ import type { Folder } from '../store/folders';
 import { checkVersion, sendContent } from '../transfer/sendContent';
 import { html, join, type Markup } from './html';
 import { fileRow, fileTable, pageTurner } from './fileTable';
+import { howToKeepDownloads } from './keepDownloads';
 import { showMessage, showPage } from './layout';
 import { forDriveOwners, type Member } from './member';
 import { sendOn, type Routes, type Visit } from './visit';
@@ -54,7 +55,8 @@ export const webDriveRoutes: Routes = {
   'POST /disk/file/*': sendFile,
 };
 
-function content({ url }: Visit, member: Member, folder: Folder): Markup {
+function content(visit: Visit, member: Member, folder: Folder): Markup {
+  const { url } = visit;
   const { folders, files } = member.store;
   const { id } = folder;
   const sight = member.rights.sightIn(member.caller, folder);
@@ -75,6 +77,6 @@ function content({ url }: Visit, member: Member, folder: Folder): Markup {
     ),
   ];
   const advice = html`，可以用<a href="/update/">Zyvo客户端</a>上传`;
-  return html`${fileTable(rows, advice)}
+  return html`${fileTable(rows, advice)} ${ownFiles.length > 0 ? howToKeepDownloads(visit) : ''}
   ${pageTurner(total, page, PAGE_LENGTH, (to) => `?page=${to}`)}`;
 }

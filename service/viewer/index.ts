@@ -14,13 +14,14 @@ import { ASSETS, sendAsset } from './assets';
 import {
   answerViewerPage,
   CONTENT,
+  isPlayed,
   showDocument,
   showNotice,
   showPicture,
   type Visit,
 } from './showDocument';
 
-export { answerViewerPage, CONTENT, showDocument, showNotice, showPicture, type Visit };
+export { answerViewerPage, CONTENT, isPlayed, showDocument, showNotice, showPicture, type Visit };
 
 /** Documents in the user's browser: `/trans` and `/office`, for those who are signed in. */
 export function startViewer(core: ServiceCore): ServicePart {

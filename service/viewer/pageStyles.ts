@@ -51,6 +51,10 @@ td p { margin: 0; }
 .page-number { position: fixed; right: 28px; bottom: 16px; z-index: 10; margin: 0; padding: 2px 12px;
   border-radius: 14px; background: #1d2129cc; color: #fff; font-size: 13px; }
 
+/* It covers nothing of the document before its download is asked for. */
+.keep-downloads { margin: 0; padding: 8px 20px; background: #fff; color: #4e5969; }
+.bar:not(:has(a:focus)) + .keep-downloads { display: none; }
+
 .picture { display: block; max-height: calc(100vh - 108px); margin: 24px auto; }
 .watermark { position: fixed; inset: 0; z-index: 20; pointer-events: none; }
 

@@ -11,6 +11,7 @@ import {
   type LongMarkup,
   type Markup,
 } from '../site/html';
+import { howToKeepDownloads } from '../site/keepDownloads';
 import type { ServiceCore } from '../part';
 import { Unreadable } from '../readers';
 import type { DriveFile } from '../store/files';
@@ -49,6 +50,7 @@ const policy = [
   "script-src 'self' 'wasm-unsafe-eval'",
   "style-src 'self' 'unsafe-inline'",
   "img-src 'self' data: blob:",
+  "media-src 'self'",
   "font-src 'self' data:",
   "connect-src 'self'",
   "form-action 'none'",
@@ -77,6 +79,8 @@ export async function showDocument(
   // Without the attribute "download", a page that comes in its place is shown, and not saved as the file.
   const download = html`<a href="${content}">下载</a>`;
   if (extensionOf(name) === 'pdf') return showFile(visit, name, pdfMarkup(content), download);
+  if (isPlayed(name) && !visit.isOnlyShown)
+    return showFile(visit, name, filmMarkup(content), download);
   const markup = await markupOf(core, asker, file);
   if (typeof markup === 'string') return showFile(visit, name, notice(refusals[markup]), download);
   const { page, headers } = viewerPage(visit, name, filePage(visit, name, LATER, download));
@@ -97,10 +101,11 @@ function filePage(visit: Visit, name: string, body: Markup, download: Markup): M
   // However long it is, its ending shows.
   const [, stem = '', ending = ''] = /^(.+?)(\.[^.]{1,16})?$/su.exec(shownName(name)) ?? [];
   const bar = html`<header class="bar">
-    <h1><bdi>${stem}</bdi>${ending}</h1>
-    <span>${visit.state ?? '只读'}</span>
-    ${visit.isOnlyShown ? '' : download}
-  </header>`;
+      <h1><bdi>${stem}</bdi>${ending}</h1>
+      <span>${visit.state ?? '只读'}</span>
+      ${visit.isOnlyShown ? '' : download}
+    </header>
+    ${visit.isOnlyShown ? '' : howToKeepDownloads(visit)}`;
   return html`${visit.isFramed ? '' : bar}
     <main>${body}</main>`;
 }
@@ -131,6 +136,15 @@ function pdfMarkup(content: string): Markup {
     <div class="pdf" tabindex="0" data-content="${content}"><div class="pdfViewer"></div></div>
     <p class="notice" role="status">正在加载…</p>
     <script type="module" src="${ASSETS}pdf.js"></script>`;
+}
+
+/** Films that browsers play, as far as the name tells. */
+export function isPlayed(name: string): boolean {
+  return ['mp4', 'm4v', 'mov', 'webm'].includes(extensionOf(name));
+}
+
+function filmMarkup(content: string): Markup {
+  return html`<video class="picture" src="${content}" controls autoplay playsinline></video>`;
 }
 
 function notice(text: string): Markup {

@@ -29,6 +29,7 @@ it.each([
   ['titles.pptx', () => slides({ 标题: ['正文'] }), /<h2>标题<.*<p>正文</s],
   ['utf16.txt', () => Buffer.from('\ufeff<script>中文', 'utf16le'), /&#60;script&#62;中文/],
   ['broken.docx', () => Buffer.from('PK'), /无法预览/],
+  ['film.mp4', () => Buffer.from('film'), /<video [^>]*src="[^"]*content[^"]*"/],
   ['old.doc', () => Buffer.from([0xd0, 0xcf, 0x11, 0xe0, 0]), /无法预览/],
 ])('shows %s with nothing that runs, and offers its download', async (name, make, expected) => {
   const content = await make();

@@ -6,8 +6,10 @@ import { html, join, LATER, type Markup } from '../../site/html';
 import { isFile, type Item } from '../../rights';
 import { avatar } from '../../site/avatar';
 import { fileRow, fileTable, pageTurner } from '../../site/fileTable';
+import { howToKeepDownloads } from '../../site/keepDownloads';
 import { showLongPage, showPage } from '../../site/layout';
 import type { DriveFile } from '../../store/files';
+import { isPlayed } from '../../viewer';
 import type { Folder } from '../../store/folders';
 import { extensionOf } from '../../store/libraries';
 import { sharedItems } from '../sharedItems';
@@ -52,7 +54,8 @@ export function showItems(visit: LinkVisit, folder?: Folder): void | Promise<voi
   const body = html`${head(visit, fileActions(visit, hasNotes, only))}
   ${folder ? path(visit, folder) : ''} ${upload}
   ${takesBelow ? html`<p class="quiet choice">打开文件夹，即可上传文件到其中</p>` : ''}
-  ${fileTable(rows)} ${pageTurner(total, page, PAGE_LENGTH, addressOf)}`;
+  ${fileTable(rows)} ${linkAllows(share, 'download') ? howToKeepDownloads(visit) : ''}
+  ${pageTurner(total, page, PAGE_LENGTH, addressOf)}`;
   return hasNotes ? showWithNotes(body) : showPage(visit, share.name, body, manner);
 }
 
@@ -78,7 +81,9 @@ function saveButton({ share, guest }: LinkVisit): Markup {
 /** Notes can be saved, but not downloaded. */
 function fileActions(visit: LinkVisit, hasNotes: boolean, only?: DriveFile): Markup {
   const { share } = visit;
-  return html`<a class="button" href="${sharePath(share, { client: '' })}">用客户端下载</a>
+  return html`<a class="button on-computer" href="${sharePath(share, { client: '' })}"
+      >用客户端下载</a
+    >
     ${saveButton(visit)}
     <a class="button primary" href="${downloadAddress(share, only)}"
       >${hasNotes ? '下载全部文件' : '下载全部'}</a
@@ -107,10 +112,17 @@ function itemRow(visit: LinkVisit, item: Item): Markup {
   const download = downloadAddress(share, item);
   const isTaken = linkAllows(share, 'download');
   const play = html`<a
-    href="${sharePath(share, { client: item.key })}"
-    aria-label="用客户端播放 ${item.name}"
-    >播放</a
-  >`;
+      class="on-computer"
+      href="${sharePath(share, { client: item.key })}"
+      aria-label="用客户端播放 ${item.name}"
+      >播放</a
+    >
+    <a
+      class="on-phone"
+      href="${sharePath(share, { view: item.key })}"
+      aria-label="播放 ${item.name}"
+      >播放</a
+    >`;
   const actions = html`${isFile(item) && item.library === Library.videos ? play : ''}
     <a href="${download}" aria-label="下载 ${item.name}">下载</a>`;
   return fileRow(item, {
@@ -124,12 +136,13 @@ function itemRow(visit: LinkVisit, item: Item): Markup {
 /** What can't be looked at is downloaded, where the link allows it. */
 function faceOf(visit: LinkVisit, file: DriveFile, download?: string) {
   const view = sharePath(visit.share, { view: file.key });
+  const isFilm = Boolean(download) && isPlayed(file.name);
   if (!file.thumb_key) {
-    const isViewed = VIEWED_KINDS.includes(extensionOf(file.name));
+    const isViewed = isFilm || VIEWED_KINDS.includes(extensionOf(file.name));
     return { address: isViewed ? view : download };
   }
   return {
-    address: file.library === Library.pictures ? view : download,
+    address: isFilm || file.library === Library.pictures ? view : download,
     thumbnail: `${pictureAddress(visit, file)}?size=128`,
   };
 }

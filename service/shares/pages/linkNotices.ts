@@ -1,5 +1,6 @@
 import { html } from '../../site/html';
 import { avatar } from '../../site/avatar';
+import { howToKeepDownloads } from '../../site/keepDownloads';
 import { problemLine, showOutcome, showPage } from '../../site/layout';
 import type { Visit } from '../../site/visit';
 import type { Share } from '../../store/shares';
@@ -34,6 +35,7 @@ export function showPasswordForm(
 /** Takes the place of the form, which would stay with its last complaint while the browser downloads. */
 export function showDownload(visit: Visit, address: string): void {
   visit.response.setHeader('refresh', `0;url=${address}`);
-  const next = html`<a class="button" href="${visit.url.pathname}">返回分享</a>`;
+  const next = html`${howToKeepDownloads(visit)}
+    <a class="button" href="${visit.url.pathname}">返回分享</a>`;
   showOutcome(visit, { status: 200, mark: 'done', text: '开始下载', next });
 }

@@ -9,6 +9,23 @@ export const passOnRoutes: Routes = {
   'GET /share/keshnook': (visit) => showPassOn(visit, '分享到Keshnook'),
 };
 
+/** Plain HTTP has no clipboard but what the browser itself copies from a selection. */
+const COPY = `
+  const box = document.querySelector('.box');
+  const text = [...box.children].map((part) => part.textContent).filter(Boolean).join('\\n');
+  document.querySelector('button').onclick = ({ target }) => {
+    getSelection().selectAllChildren(box);
+    const fill = (event) => {
+      event.clipboardData.setData('text/plain', text);
+      event.preventDefault();
+    };
+    addEventListener('copy', fill, { once: true });
+    const isCopied = document.execCommand('copy');
+    if (isCopied) getSelection().removeAllRanges();
+    target.textContent = isCopied ? '已复制' : '请手动复制选中的内容';
+  };
+`;
+
 function showPassOn(visit: Visit, title: string): void {
   const query = visit.url.searchParams;
   const address = trustedAddress(visit, query.get('url'));
@@ -21,6 +38,7 @@ function showPassOn(visit: Visit, title: string): void {
       <p class="written">${query.get('desc') ?? ''}</p>
       <a class="written" href="${address}">${address}</a>
     </div>
+    <button type="button" class="primary">复制</button>
   </div>`;
-  showPage(visit, title, body);
+  showPage(visit, title, body, { script: COPY });
 }
