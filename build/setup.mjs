@@ -37,9 +37,12 @@ export async function setUp(...groups) {
   turn.close();
 }
 
-/** Installs the locked packages for a script that needs nothing else. `setUp` runs one, too, and has its turn then. */
+/**
+ * Installs the packages for a script that needs nothing else, where npm hasn't come to its end yet. `setUp` runs
+ * such a script, too, and has its turn then.
+ */
 export async function setUpPackages() {
-  if (hasPackages()) return;
+  if (existsSync(join(root, 'node_modules', '.package-lock.json'))) return;
   const turn = await takeTurn();
   installPackages();
   turn.close();
@@ -65,28 +68,19 @@ async function takeTurn() {
   return turn;
 }
 
-const modules = join(root, 'node_modules');
-const stamp = join(modules, '.installed');
-
-/** Of these packages, by this Node.js, and in this way. */
-function digestOfPackages() {
+/** Installs the locked packages when they are missing or changed. */
+export function installPackages() {
+  const modules = join(root, 'node_modules');
+  // Linked packages are another copy's, and installing would take them from it.
+  if (lstatSync(modules, { throwIfNoEntry: false })?.isSymbolicLink()) return;
   const lists = ['package-lock.json', 'package.json'].map((name) => readFileSync(join(root, name)));
-  return createHash('sha256')
+  const digest = createHash('sha256')
     .update(Buffer.concat(lists))
     .update(process.version)
     .update(INSTALL)
     .digest('hex');
-}
-
-function hasPackages() {
-  // Linked packages are another copy's, and installing would take them from it.
-  if (lstatSync(modules, { throwIfNoEntry: false })?.isSymbolicLink()) return true;
-  return existsSync(stamp) && readFileSync(stamp, 'utf8') === digestOfPackages();
-}
-
-/** Installs the locked packages when they are missing or changed. */
-export function installPackages() {
-  if (hasPackages()) return;
+  const stamp = join(modules, '.installed');
+  if (existsSync(stamp) && readFileSync(stamp, 'utf8') === digest) return;
   console.log('Installing packages …');
   if (!npm(INSTALL)) {
     stop('The packages could not be installed; the reason is above.');
@@ -97,7 +91,7 @@ export function installPackages() {
     console.error(opened.stderr.match(/^\w*Error: .*(\n.*){0,2}/m)?.[0]);
     stop('npm has not built the database. Does "npm config get ignore-scripts" say "true"?');
   }
-  writeFileSync(stamp, digestOfPackages());
+  writeFileSync(stamp, digest);
 }
 
 /**

@@ -56,6 +56,14 @@ it('asks for npm where Node.js came without it', () => {
   expect(setUp('installPackages')).toMatch(/needs npm.*\n$/);
 });
 
+it('installs for a single script only where npm has not come to its end', () => {
+  copy('build/packages.mjs');
+  const prepare = () => run(join(project, 'build/packages.mjs'));
+  expect(prepare()).toMatch(/needs npm/);
+  write('node_modules/.package-lock.json', '{}');
+  expect(prepare()).toBe('');
+});
+
 it('installs anew until the database works, and after a change of what is wanted', () => {
   const database = 'node_modules/better-sqlite3/index.js';
   const install = (code: string) =>
