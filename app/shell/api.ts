@@ -253,6 +253,8 @@ export interface OpenDialogOptions {
 }
 
 export interface Dialogs {
+  /** Shows what waits for an answer above all other windows. */
+  bringForward(): void;
   /** It goes by itself when `settled` resolves, and is then answered as if it was closed. */
   showMessageBox(
     options: MessageBoxOptions,

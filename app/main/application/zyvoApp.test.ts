@@ -143,6 +143,18 @@ describe('quit', () => {
     expect(steps().at(-1)).toBe('exit 0');
   });
 
+  it('shows a question that waits again to whoever asks anew, or starts the client', async () => {
+    const bringForward = vi.spyOn(desktop.dialogs, 'bringForward');
+    const question = vi.spyOn(desktop.dialogs, 'showMessageBox');
+    question.mockReturnValue(new Promise(() => {}));
+    void app.quitWithConfirm();
+    expect(bringForward).not.toHaveBeenCalled();
+    await app.quitWithConfirm();
+    expect([question.mock.calls.length, bringForward.mock.calls.length]).toEqual([1, 1]);
+    app.startedAgain();
+    expect(bringForward).toHaveBeenCalledTimes(2);
+  });
+
   it.each([
     ['goes on by itself once what the user is asked about has ended', false, 'exit 0'],
     ['stays when the user says so, whatever ends later', true, undefined],

@@ -1,6 +1,6 @@
 import type { JsApiCall, ModalOptions } from '@bridge';
 import type { EventMonitor } from '@native/api/monitor';
-import type { Menu, Shell, ShellWindow, Tray } from '@shell/api';
+import type { Menu, MessageBoxOptions, Shell, ShellWindow, Tray } from '@shell/api';
 import type { ShellUpload } from '../companions';
 import { Disposable, enviroment, logger, relaunchOptions, toDisposable, within } from '../common';
 import { isWebAddress, type ExternalService } from '../links';
@@ -140,6 +140,8 @@ export class ZyvoApp extends Disposable {
   }
 
   checkForUpdate(): Promise<void> {
+    // Its question may be waiting already.
+    this.parts_.shell.dialogs.bringForward();
     return this.parts_.upgrade.manualCheckToOutcome();
   }
 
@@ -147,6 +149,7 @@ export class ZyvoApp extends Disposable {
     this.parts_.monitor?.activateApp?.();
     if (this.parts_.windows.exists(this.page_)) this.parts_.windows.showAndFocus(this.page_);
     else this.open();
+    this.parts_.shell.dialogs.bringForward();
   }
 
   /** For another start of the client. One that comes too late for this client opens the next. */
@@ -278,17 +281,9 @@ export class ZyvoApp extends Disposable {
   /** Resets the local database when the user agrees, then starts the client again. */
   async restartCache(): Promise<void> {
     logger.info('[app] restartCache quit');
-    const { response } = await this.parts_.shell.dialogs.showMessageBox(
-      {
-        title: 'Zyvo',
-        message: '重置数据库需要重启客户端，是否重启？',
-        buttons: ['取消', '确定'],
-        defaultId: 1,
-        cancelId: 0,
-      },
-      this.parts_.windows.get('settings')?.window,
-    );
-    if (response !== 1) return;
+    const message = '重置数据库需要重启客户端，是否重启？';
+    const question = { title: 'Zyvo', message, buttons: ['取消', '确定'], defaultId: 1 };
+    if (!(await this.ask_(question, this.parts_.windows.get('settings')?.window))) return;
     if (this.unsavedWork_.isThere && !(await this.unsavedWork_.settle())) return;
     this.parts_.account.emptyCacheAtEnd();
     this.hideWindow_();
@@ -305,19 +300,28 @@ export class ZyvoApp extends Disposable {
     return this.quitSequence_.run(true, false);
   }
 
-  /** One question at a time: whoever asks meanwhile gets a no. */
-  private async confirm_(
+  private confirm_(
     detail: string,
     yes = '确认',
     defaultId = 1,
     settled?: Promise<unknown>,
   ): Promise<boolean> {
-    if (this.question_) return false;
-    const answer = this.parts_.shell.dialogs.showMessageBox(
-      { message: '提示', detail, buttons: ['取消', yes], defaultId, cancelId: 0 },
-      this.parts_.windows.inSight(this.page_),
-      settled,
-    );
+    const question = { message: '提示', detail, buttons: ['取消', yes], defaultId };
+    return this.ask_(question, this.parts_.windows.inSight(this.page_), settled);
+  }
+
+  /** One question at a time: whoever asks meanwhile sees it again, and gets a no. The first button is that. */
+  private async ask_(
+    question: MessageBoxOptions,
+    parent?: ShellWindow,
+    settled?: Promise<unknown>,
+  ): Promise<boolean> {
+    const { dialogs } = this.parts_.shell;
+    if (this.question_) {
+      dialogs.bringForward();
+      return false;
+    }
+    const answer = dialogs.showMessageBox({ ...question, cancelId: 0 }, parent, settled);
     this.question_ = answer.catch(() => {}).finally(() => (this.question_ = undefined));
     return (await answer).response === 1;
   }

@@ -19,7 +19,7 @@ const CALLBACK_DELAY = 10;
 const { COPYFILE_EXCL, COPYFILE_FICLONE } = constants;
 
 export interface FileServiceParts {
-  dialogs: Dialogs;
+  dialogs: Omit<Dialogs, 'bringForward'>;
   system: Pick<System, 'openPath' | 'showItemInFolder'>;
   /** Parent of the pickers. */
   focusedWindow(): ShellWindow | undefined;

@@ -145,8 +145,12 @@ async function createPaths(): Promise<void> {
 
 /** While the user signs in, activating or starting the client brings the sign-in window forward. */
 function followActivations(shell: Shell, { monitor, nativeBridge }: Services): () => void {
-  const stop = shell.application.on('second-instance', () => void nativeBridge.orderFront(0));
-  const handle = monitor?.registerMonitor?.((type) => void nativeBridge.orderFront(type));
+  const comeForward = async (type: number): Promise<void> => {
+    await nativeBridge.orderFront(type);
+    shell.dialogs.bringForward();
+  };
+  const stop = shell.application.on('second-instance', () => void comeForward(0));
+  const handle = monitor?.registerMonitor?.((type) => void comeForward(type));
   return () => {
     stop();
     if (handle !== undefined) monitor?.unregisterMonitor?.(handle);

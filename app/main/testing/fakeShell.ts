@@ -36,6 +36,7 @@ export class FakeShell {
   answerBox: (options: MessageBoxOptions) => Partial<MessageBoxAnswer> = () => ({});
 
   readonly dialogs = {
+    bringForward: () => {},
     showMessageBox: async (options: MessageBoxOptions) => {
       this.boxes.push(options);
       return { response: 0, checkboxChecked: false, ...this.answerBox(options) };

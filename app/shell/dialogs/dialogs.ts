@@ -29,8 +29,13 @@ export interface DialogSurroundings {
 /** Message boxes and file dialogs, each a small window with a page of the shell's own. */
 export class PageDialogs implements Dialogs {
   private lastFolder?: string;
+  private readonly waiting = new Set<ShellWindow>();
 
   constructor(private readonly surroundings: DialogSurroundings) {}
+
+  bringForward(): void {
+    for (const window of this.waiting) window.focus();
+  }
 
   async showMessageBox(
     options: MessageBoxOptions,
@@ -129,6 +134,7 @@ export class PageDialogs implements Dialogs {
     });
     // Window managers keep only the keyboard from the parent of a modal window, not the mouse.
     const release = parent?.holdInput();
+    this.waiting.add(window);
     return new Promise((resolve) => {
       let answer: unknown;
       let wanted: string;
@@ -148,6 +154,7 @@ export class PageDialogs implements Dialogs {
         }
       });
       window.once('closed', () => {
+        this.waiting.delete(window);
         stop();
         release?.();
         page.remove();
