@@ -84,6 +84,9 @@ it('has a full account accept the rules, warns it, and lets it clean up in time'
 
 it('covers a frozen account until it has cleaned up', async () => {
   const { page, openedPage } = await startAfter('space mira 2KB', 'state mira frozen');
+  const first = await webWindow(page, '/vip_frozen');
+  // It would answer to a page that is no longer there.
+  await Promise.all([first.waitForEvent('close'), page.reload()]);
   const frozen = await webWindow(page, '/vip_frozen');
   await page.locator('.zv-modal-mask').waitFor();
   await button(frozen, '我已清理').click();

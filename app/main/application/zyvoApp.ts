@@ -118,6 +118,8 @@ export class ZyvoApp extends Disposable {
     window.on('page-gone', () => {
       this.parts_.shellUpload.awaitPage();
       this.unsavedWork_.pageGone();
+      // It would answer to nobody. The next page opens its own.
+      this.closeModal();
     });
     window.on('move', () => this.resizeModal());
     window.on('resize', () => {
