@@ -31,6 +31,7 @@ import type { RelqBridge, SdkBridge } from './sdk';
 export type * from './modules';
 export * from './records';
 export type * from './sdk';
+export { unsavedTexts } from './unsavedTexts';
 
 export interface ZyvoJSBridge {
   readonly sdk: SdkBridge;

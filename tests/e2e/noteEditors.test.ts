@@ -210,7 +210,7 @@ it('puts a pasted picture into its own note, also after the user has left it', a
   await save(page);
   expect(await own()).toBe('<p>照片</p><p>1</p><p>结尾</p>');
   await page.evaluate('location.reload()');
-  await page.getByText('您可能有数据没有保存').waitFor();
+  await page.getByText('它已保存在本机').waitFor();
   await page.getByRole('button', { name: '取消' }).click();
   await open(page, '别的');
   await open(page, '照片');

@@ -109,7 +109,7 @@ it('writes notes, groups one, finds it, deletes and restores it', async () => {
   expect(storedTexts(drive)).toEqual(['Bread']);
 });
 
-it('saves before a reload and a quit, and asks when that fails', async () => {
+it('saves before a reload and a quit, and asks as long as that fails', async () => {
   const faults = new Faults();
   const drive = await openDrive({ intercept: faults.intercept });
   const { page, client } = drive;
@@ -121,7 +121,7 @@ it('saves before a reload and a quit, and asks when that fails', async () => {
   faults.plan('NoteModify', refused, Infinity);
   await write(page, ' two');
   await page.evaluate('location.reload()');
-  await page.getByText('您可能有数据没有保存').waitFor();
+  await page.getByText('它已保存在本机').waitFor();
   await button(page, '取消').click();
   const { y } = (await button(page, '全屏模式').boundingBox())!;
   const toastPlace = `(({ left, right, bottom }) => ({
@@ -132,13 +132,14 @@ it('saves before a reload and a quit, and asks when that fails', async () => {
     .toEqual({ isAboveButtons: true, isCentred: true });
   await page.evaluate('ZyvoJSBridge.quit()');
   const question = await client.window('.shell');
-  await question.getByText('您可能有数据没有保存').waitFor();
+  await question.getByText('它已保存在本机').waitFor();
   await button(question, '取消').dispatchEvent('click').catch(closedMeanwhile);
 
   await write(page, ' three');
   expect(storedTexts(drive)).toEqual(['one']);
-  faults.clear();
   await page.evaluate('ZyvoJSBridge.quit()');
+  await (await client.window('.shell')).getByText('它已保存在本机').waitFor();
+  faults.clear();
   expect(await client.ended).toBe(0);
   expect(storedTexts(drive)).toEqual(['one two three']);
 });

@@ -12,7 +12,9 @@ const LONGEST_SAVE = 10_000;
 /** What the user wrote in the main window and the service doesn't have yet. */
 export class UnsavedWork {
   private isThere_ = false;
-  private saved_: (isSaved: boolean) => void = () => {};
+  private isKept_ = false;
+  private isAsking_ = false;
+  private saveEnded_: (isSaved: boolean) => void = () => {};
   private settling_: Promise<boolean> | undefined;
 
   constructor(private readonly parts_: UnsavedWorkParts) {}
@@ -21,10 +23,22 @@ export class UnsavedWork {
     return this.isThere_;
   }
 
+  /** Nothing of it would be lost: the next page goes on with it. */
+  get isKept(): boolean {
+    return this.isKept_;
+  }
+
   /** The window's messages. */
   readonly channels = {
-    'zv:unsavedWork': (isThere: unknown) => void (this.isThere_ = isThere === true),
-    'zv:workSaved': (isSaved: unknown) => this.saved_(isSaved === true),
+    'zv:unsavedWork': (isThere: unknown, isKept: unknown) => {
+      const wasThere = this.isThere_;
+      this.isThere_ = isThere === true;
+      this.isKept_ = isKept === true;
+      // It has been saved while the user is asked; the page knows whether that was all.
+      const isGone = wasThere && !this.isThere_;
+      if (this.isAsking_ && isGone) this.parts_.window()?.send('zv:saveWork');
+    },
+    'zv:workSaved': (isSaved: unknown) => this.saveEnded_(isSaved === true),
   };
 
   /** Nothing can save it any more. What it has kept on this computer, the next page tells of. */
@@ -40,17 +54,24 @@ export class UnsavedWork {
   private async saveOrAsk_(): Promise<boolean> {
     const window = this.parts_.window();
     if (!window?.hasPage) return true;
-    const answer = new Promise<boolean>((resolve) => (this.saved_ = resolve));
+    let failed = (): void => {};
+    const failure = new Promise<false>((resolve) => (failed = () => resolve(false)));
+    const saved = new Promise<true>((resolve) => {
+      this.saveEnded_ = (isSaved) => (isSaved ? resolve(true) : failed());
+    });
     window.send('zv:saveWork');
-    const mayEnd = (await within(answer, LONGEST_SAVE, () => false)) || (await this.ask_(answer));
+    const isSaved = await within(Promise.race([saved, failure]), LONGEST_SAVE, () => false);
+    const mayEnd = isSaved || (await this.ask_(saved));
     if (mayEnd) this.isThere_ = false;
     return mayEnd;
   }
 
-  private ask_(answer: Promise<boolean>): Promise<boolean> {
-    const saved = new Promise<true>(
-      (resolve) => void answer.then((isSaved) => isSaved && resolve(true)),
-    );
-    return Promise.race([saved, this.parts_.askToGiveUp(saved)]);
+  private async ask_(saved: Promise<true>): Promise<boolean> {
+    this.isAsking_ = true;
+    try {
+      return await Promise.race([saved, this.parts_.askToGiveUp(saved)]);
+    } finally {
+      this.isAsking_ = false;
+    }
   }
 }

@@ -143,6 +143,25 @@ describe('quit', () => {
     expect(steps().at(-1)).toBe('exit 0');
   });
 
+  it('goes on once all is saved after a save had failed, and the page has looked again', async () => {
+    renderFinished();
+    const question = vi.spyOn(desktop.dialogs, 'showMessageBox');
+    question.mockReturnValue(new Promise(() => {}));
+    desktop.send(mainWindow(), 'zv:unsavedWork', true, true);
+    void app.quit();
+    desktop.send(mainWindow(), 'zv:workSaved', false);
+    await vi.advanceTimersByTimeAsync(100);
+    expect(question.mock.calls[0]![0].detail).toContain('已保存在本机');
+    const before = mainWindow().sent.length;
+    desktop.send(mainWindow(), 'zv:unsavedWork', false);
+    expect(mainWindow().sent.slice(before)).toEqual([['zv:saveWork', undefined]]);
+    await vi.advanceTimersByTimeAsync(100);
+    expect(steps()).toEqual([]);
+    desktop.send(mainWindow(), 'zv:workSaved', true);
+    await vi.advanceTimersByTimeAsync(100);
+    expect(steps().at(-1)).toBe('exit 0');
+  });
+
   it('shows a question that waits again to whoever asks anew, or starts the client', async () => {
     const bringForward = vi.spyOn(desktop.dialogs, 'bringForward');
     const question = vi.spyOn(desktop.dialogs, 'showMessageBox');

@@ -1,4 +1,4 @@
-import type { JsApiCall, ModalOptions } from '@bridge';
+import { unsavedTexts, type JsApiCall, type ModalOptions } from '@bridge';
 import type { EventMonitor } from '@native/api/monitor';
 import type { Menu, MessageBoxOptions, Shell, ShellWindow, Tray } from '@shell/api';
 import type { ShellUpload } from '../companions';
@@ -65,7 +65,7 @@ export class ZyvoApp extends Disposable {
       await this.question_;
       if (!this.unsavedWork_.isThere) return true;
       // The browser may go before the user has answered.
-      const question = '您可能有数据没有保存，或有操作尚未完成';
+      const question = this.unsavedWork_.isKept ? unsavedTexts.kept : unsavedTexts.lost;
       const mayGo = await this.confirm_(question, '仍然退出', 0, saved);
       // That is a later word than another start before it.
       if (mayGo) this.isStartedAgain_ = false;

@@ -1,3 +1,4 @@
+import { unsavedTexts } from '@bridge';
 import { pause } from '@shared/base/pause';
 import { bridge } from '@shared/bridge';
 import { zvConfirm, zvToast } from '@shared/ui';
@@ -8,6 +9,8 @@ export interface UnsavedWork {
   isThere(): boolean;
   /** Answers false when some of it has failed. */
   save(): Promise<unknown>;
+  /** Answers true when it waits on this computer, and the next page goes on with it. */
+  isKept?(): Promise<boolean>;
 }
 
 /** A save that takes longer holds no reload up without a word. */
@@ -15,7 +18,13 @@ const LONGEST_SAVE = 10_000;
 const PATIENCE = 1000;
 
 const works: UnsavedWork[] = [];
-const isUnsaved = () => works.some((work) => work.isThere());
+const unsaved = () => works.filter((work) => work.isThere());
+const isUnsaved = () => unsaved().length > 0;
+
+async function isAllKept(): Promise<boolean> {
+  const answers = unsaved().map(async (work) => (await work.isKept?.()) ?? false);
+  return (await Promise.all(answers)).every(Boolean);
+}
 
 /** Answers false when some has failed. What waited for a module is from then on that one's work. */
 async function save(): Promise<boolean> {
@@ -47,10 +56,16 @@ function guardQuit(): void {
 /** Whoever has just confirmed the quit still sees the window. */
 async function saveAndQuit(): Promise<void> {
   const message = '正在完成未结束的操作，随后退出';
-  const sign = setTimeout(() => zvToast.info({ message, beforeSignIn: true }), PATIENCE);
-  const isDone = await save();
+  const tellWhetherKept = async () =>
+    bridge().emit('zv:unsavedWork', isUnsaved(), await isAllKept());
+  const sign = setTimeout(() => {
+    zvToast.info({ message, beforeSignIn: true });
+    void tellWhetherKept();
+  }, PATIENCE);
+  const isSaved = (await save()) && !isUnsaved();
   clearTimeout(sign);
-  bridge().emit('zv:workSaved', isDone && !isUnsaved());
+  if (!isSaved) await tellWhetherKept();
+  bridge().emit('zv:workSaved', isSaved);
 }
 
 function guardReload(): void {
@@ -68,7 +83,7 @@ function guardReload(): void {
     if (isDone !== false && !isUnsaved()) return location.reload();
     zvConfirm.alert({
       title: '提示',
-      msg: '您可能有数据没有保存，或有操作尚未完成',
+      msg: (await isAllKept()) ? unsavedTexts.kept : unsavedTexts.lost,
       okBtnText: '仍然刷新',
       beforeSignIn: true,
       ok: reloadAnyway,

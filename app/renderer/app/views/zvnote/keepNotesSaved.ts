@@ -1,6 +1,7 @@
 import { store } from '@core/store';
 import { guardWork } from '@core/unsavedWork';
 import { unsavedNotes } from '@features/notes';
+import { hasDrafts } from '@features/notes/drafts';
 
 const SAVING_INTERVAL = 10_000;
 /** Sending a long text would hold up a key, so it leaves between two. */
@@ -22,6 +23,7 @@ export function keepNotesSaved(): void {
   );
   guardWork({
     isThere,
+    isKept: hasDrafts,
     async save() {
       store.commit('zvnote/leaveTyped');
       await Promise.all(store.state.zvnote!.appending.keys());
