@@ -1,7 +1,7 @@
 import { DATA_IS_NEWER, FOLDER_IS_IN_USE } from '@base/serviceEnds';
 import { readSettings } from '@base/settings';
 import { isLocalName } from '@base/settings/localAddress';
-import { claimFolder, FolderInUse } from './claimFolder';
+import { claimFolder, FolderInUse } from '@base/claimFolder';
 import { startService, type ServiceOptions } from './service';
 import { NewerDatabase } from './store/migrations';
 

@@ -24,13 +24,15 @@ function changeOwnPort(port: string): void {
   writeFileSync(ownServiceFile(folder, 'port'), port);
 }
 
-it('stays with the service that was named last, until another is named', () => {
+it('stays with the service that was named last and has answered, until another is named', () => {
   const own = find();
   expect(new URL(own).hostname).toBe('zyvo.localhost');
   expect(find(undefined, other)).toBe(other);
   expect(find(remote)).toBe(remote);
+  expect(find(undefined, other)).toBe(other);
+  chooseService(folder, remote);
   expect(find(undefined, other)).toBe(remote);
-  expect(find('192.168.1.21:21080')).toBe('192.168.1.21:21080');
+  expect(find(other)).toBe(other);
   expect(find()).toBe(remote);
   expect(find('local')).toBe(own);
   expect(find(undefined, other)).toBe(own);

@@ -1,6 +1,6 @@
-import { readSettings } from '@base/settings';
-import { RunningClient } from './runningClient';
+import { dirname } from 'node:path';
+import { fileURLToPath } from 'node:url';
+import { handStartOver } from './handStartOver';
 
 /** Before anything is installed or built: a client that runs takes the start, and keeps its files. */
-const { applicationData } = readSettings({ ...process.env, ZYVO_SERVICE: '' });
-if (await new RunningClient(applicationData).takes(process.argv)) process.exit(0);
+await handStartOver(dirname(fileURLToPath(import.meta.url)));

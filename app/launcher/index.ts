@@ -1,12 +1,12 @@
 /**
- * What `./start` and an installed client run first. A start is handed over to the client that runs. Else this
- * finds the service that the client belongs to (`findService`), starts the one of this machine, and again
- * whenever that is gone. Who listens at its port as another user of the machine is never taken for it, nor does
- * a browser's sign-in count for them (`base/socketOwner.ts`), and while it is gone no window asks anybody there
- * (`keptService.ts`).
+ * What `./start` and an installed client run first. A start is handed over to the client that runs, unless it
+ * names another service: then that one quits first. Else this finds the service that the client belongs to
+ * (`findService`), starts the one of this machine, and again whenever that is gone, but never one in the place of
+ * somebody else's (`isOthersService`). Who listens at its port as another user of the machine is never taken for
+ * it, nor does a browser's sign-in count for them (`base/socketOwner.ts`), and while it is gone no window asks
+ * anybody there (`keptService.ts`).
  */
 import { spawn, type ChildProcess } from 'node:child_process';
-import { once } from 'node:events';
 import { accessSync, constants, mkdirSync } from 'node:fs';
 import { dirname, join } from 'node:path';
 import { fileURLToPath } from 'node:url';
@@ -18,12 +18,13 @@ import { KEPT_SERVICE } from '@base/http/keptService';
 import { DATA_IS_NEWER } from '@base/serviceEnds';
 import { ownServiceAddress, readSettings } from '@base/settings';
 import { isLocalName } from '@base/settings/localAddress';
-import { isOthersPlace } from '@base/socketOwner';
-import { isWebAddress } from '@base/webAddresses';
 import { clientCommand } from './clientCommand';
-import { RunningClient } from './runningClient';
 import { findService } from './findService';
+import { handStartOver } from './handStartOver';
+import { isOthersService } from './isOthersService';
+import { RunningClient } from './runningClient';
 import { ServiceKeeper } from './serviceKeeper';
+import { showProblem } from './showProblem';
 
 /** Milliseconds: a client that goes on for longer has been told to stay by its user. */
 const LONGEST_QUIT = 30_000;
@@ -33,11 +34,12 @@ const LONGEST_QUIT = 30_000;
  * that was started here ends with the last client that uses it.
  */
 const programs = dirname(fileURLToPath(import.meta.url));
+await handStartOver(programs);
 const installation = Installation.find(join(programs, 'main'));
 const { version, service: origin } = readManifest(programs);
-const { applicationData } = readSettings({ ...process.env, ZYVO_SERVICE: '' });
+const settings = readSettings({ ...process.env, ZYVO_SERVICE: '' });
+const { applicationData } = settings;
 const runningClient = new RunningClient(applicationData);
-if (await runningClient.takes(process.argv)) process.exit(0);
 
 let hasFailed = false;
 /** Whose service is started. */
@@ -48,18 +50,13 @@ let keeper: ServiceKeeper | undefined;
 let onSignal = (): void => end(1);
 for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const) process.on(signal, () => onSignal());
 
-const address = await findAddress();
-if (!isWebAddress(address)) {
-  await tell(`服务地址“${address}”不完整，应像 http://192.168.1.20:21080 这样以 http:// 开头`);
-}
-const { hostname, port, origin: serviceAddress } = new URL(address);
+const { hostname, port, origin: serviceAddress } = new URL(await findAddress());
 // For all that is started from here.
 process.env.ZYVO_SERVICE = serviceAddress;
 process.env[KEPT_SERVICE] = '';
 const place = { host: isLocalName(hostname) ? '127.0.0.1' : hostname, port: Number(port) || 80 };
-const isOwn = serviceAddress === ownServiceAddress(applicationData);
-// Another user's service that was named is that user's to start, with that user's data.
-if (isOwn || (isLocalName(hostname) && !isOthersPlace(place))) {
+const isNear = isLocalName(hostname) || serviceAddress === ownServiceAddress(applicationData);
+if (isNear && !(await isOthersService(serviceAddress, place, settings))) {
   process.env[KEPT_SERVICE] = serviceAddress;
   keeper = new ServiceKeeper(place, startService, giveWay);
   if (!(await keeper.keep())) await tell(`本机的网盘服务无法启动：${reason}`);
@@ -125,18 +122,9 @@ function startService(): ChildProcess {
   });
 }
 
-/** Nobody who opened the client from the desktop sees the terminal. */
 async function tell(problem: string): Promise<never> {
   keeper?.stop();
-  const box = spawn(process.execPath, [join(programs, 'startProblem.js'), problem], {
-    stdio: ['ignore', 'inherit', 'inherit'],
-    env: { ...process.env, ZYVO_SERVICE: '' },
-  });
-  onSignal = () => {
-    box.kill();
-    end(1);
-  };
-  await once(box, 'close');
+  await showProblem(programs, problem);
   // It says nothing about the version.
   return end(0);
 }

@@ -17,10 +17,18 @@ export class RunningClient {
     this.folder_ = join(localFolder(applicationData), 'shell');
   }
 
-  /** Hands this start over. Answers false when there is no client to take it. */
-  async takes(argv: string[]): Promise<boolean> {
-    const start = { argv, workingFolder: process.cwd() };
-    return (await tellRunningInstance(instanceSocket(this.folder_), start)) !== 'nobody';
+  /**
+   * Hands this start over. Answers false when there is no client to take it. One of another service than it
+   * names quits first, unless its user stays.
+   */
+  async takes(argv: string[], service?: string): Promise<boolean> {
+    const start = { argv, workingFolder: process.cwd(), service };
+    for (;;) {
+      const answer = await tellRunningInstance(instanceSocket(this.folder_), start);
+      if (answer !== 'gone') return answer !== 'nobody';
+      // It may just have been starting itself anew.
+      if (!(await this.comes_())) return false;
+    }
   }
 
   /**
@@ -36,17 +44,22 @@ export class RunningClient {
 
   /** Asks it to quit in order. Its user may tell it to stay. */
   async quit(): Promise<void> {
-    // One that starts anew doesn't listen yet.
-    for (let looks = 0; !(await this.isThere_()); looks++) {
-      if (looks === QUIET_LOOKS || !this.isAlive_()) return;
-      await delay(LOOK);
-    }
+    if (!(await this.comes_())) return;
     const pid = this.pid_();
     try {
       if (pid > 0) process.kill(pid, 'SIGTERM');
     } catch {
       // It has just ended.
     }
+  }
+
+  /** Whether there is one. While it starts anew it doesn't listen yet. */
+  private async comes_(): Promise<boolean> {
+    for (let looks = 0; !(await this.isThere_()); looks++) {
+      if (looks === QUIET_LOOKS || !this.isAlive_()) return false;
+      await delay(LOOK);
+    }
+    return true;
   }
 
   /** Where this program itself was named next, no other client is to come. */

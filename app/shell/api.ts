@@ -31,6 +31,8 @@ export type PathName = 'home' | 'appData' | 'temp' | 'downloads' | 'desktop' | '
 export interface ApplicationEvents {
   /** A later start of the program handed over its arguments (its executable first) and folder. */
   'second-instance': (argv: string[], workingFolder: string) => void;
+  /** A later start names another service, and waits for this program's end unless the user stays. */
+  'other-service': (stay: () => void) => void;
   /** The system asks to open an address of a registered scheme. */
   'open-url': (event: PreventableEvent, address: string) => void;
   /** The user activated the program, for example in the dock. */
@@ -397,7 +399,7 @@ export interface ShellOptions {
   localServices?: string[];
   /**
    * The service whose pages are shown. Cookies know no ports, so none that was there for another one is left
-   * when the browser starts.
+   * when the browser starts. A later start that names another raises "other-service".
    */
   cookiesOf?: string;
   /** Opens a debugging port for tests. */

@@ -6,7 +6,7 @@ import { localFolder } from './localFolder';
 /** Stands for the service that the client starts on this machine. */
 export const OWN_SERVICE = 'local';
 
-/** The drive service that was named last: links and the start at login name none. */
+/** The drive service that was named last and has answered: links and the start at login name none. */
 export function chosenService(applicationData: string): string | undefined {
   return read(applicationData, 'service') || undefined;
 }
@@ -14,6 +14,16 @@ export function chosenService(applicationData: string): string | undefined {
 export function chooseService(applicationData: string, address: string): void {
   const name = nameOf(address, applicationData);
   if (chosenService(applicationData) !== name) write(applicationData, 'service', name);
+}
+
+/** Notes a service that the client has come to, and not started itself. */
+export function noteFound(applicationData: string, address: string): void {
+  write(applicationData, 'found', address);
+}
+
+/** An own service never takes the place of such a one: it has another drive. */
+export function wasFound(applicationData: string, address: string): boolean {
+  return read(applicationData, 'found') === address;
 }
 
 /**

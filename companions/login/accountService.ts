@@ -1,3 +1,4 @@
+import { setTimeout as delay } from 'node:timers/promises';
 import { HttpClient, ProxyFailure, readText } from '@base/http';
 import { toProxy } from './toProxy';
 import type { Credentials, KnownSession, LeftSession, NetProxyData, Session } from './records';
@@ -9,6 +10,7 @@ export class AccountRefusal extends Error {}
 export class ServiceUnreachable extends Error {}
 
 const PATIENCE = 15_000;
+const BETWEEN_TRIES = 2000;
 const NO_CONNECTION = '无法连接服务器，请检查网络后重试';
 
 /** The accounts at the drive service. */
@@ -52,6 +54,19 @@ export class AccountService {
 
   async signOut({ uin, refresh_ticket }: LeftSession): Promise<void> {
     await this.ask('sign-out', { uin, refresh_ticket });
+  }
+
+  /** Resolves once a service of ours answers, however long that takes. */
+  async answered(): Promise<void> {
+    while (!(await this.isThere())) await delay(BETWEEN_TRIES);
+  }
+
+  /** Only such a one knows that nobody has this ticket. */
+  private isThere(): Promise<boolean> {
+    return this.ask('refresh', { uin: 0, refresh_ticket: 'none' }).then(
+      () => false,
+      (error: unknown) => error instanceof AccountRefusal,
+    );
   }
 
   private async ask(operation: string, body: object): Promise<Session> {

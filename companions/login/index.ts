@@ -8,6 +8,7 @@ import { channelPath } from '@protocol/frames/channels';
 import { CompanionConnection } from '@protocol/frames/companionConnection';
 import { readSettings } from '@base/settings';
 import { AccountService } from './accountService';
+import { keepService } from './keepService';
 import { LoginProgram } from './loginProgram';
 import { Memory } from './memory';
 import { SignInWindow } from './signInWindow';
@@ -16,10 +17,12 @@ import { SignInWindow } from './signInWindow';
 const settings = readSettings();
 const logger = loggerService.getLogger('login');
 const memory = new Memory();
+const accounts = new AccountService(settings.serviceAddress, () => memory.proxy, memory.machine);
+keepService(accounts, settings).catch((error: Error) => logger.error(error.message));
 
 new LoginProgram({
   connection: await CompanionConnection.open(channelPath('login')),
-  accounts: new AccountService(settings.serviceAddress, () => memory.proxy, memory.machine),
+  accounts,
   memory,
   screen: new SignInWindow(join(dirname(process.argv[1]!), 'signInScreen.js'), memory),
   credentials: settings.account

@@ -5,7 +5,7 @@ import { join } from 'node:path';
 import { text } from 'node:stream/consumers';
 import { setTimeout as delay } from 'node:timers/promises';
 import { closeToOthers, connectToFile, preparePrivateFolder, socketPath } from '@base/socketFile';
-import { claimFolder, FolderInUse } from '../claimFolder';
+import { claimFolder, FolderInUse } from '@base/claimFolder';
 import { manage } from '../manage';
 import type { ServiceCore, ServicePart } from '../part';
 import { fillDrive } from '../seed/fillDrive';

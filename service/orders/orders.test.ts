@@ -6,7 +6,7 @@ import { promisify } from 'node:util';
 import Sqlite from 'better-sqlite3';
 import { expect, it, onTestFinished } from 'vitest';
 import { resultCodes } from '@protocol';
-import { claimFolder } from '../claimFolder';
+import { claimFolder } from '@base/claimFolder';
 import { migrate } from '../store/migrations';
 import { mira, sendBlock, service, sha1 } from '../transfer/testing';
 import { giveOrder } from '.';

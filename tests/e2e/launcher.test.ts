@@ -1,12 +1,20 @@
 import { spawn } from 'node:child_process';
 import { once } from 'node:events';
-import { readFile, writeFile } from 'node:fs/promises';
+import { mkdir, readFile, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { fileURLToPath } from 'node:url';
 import { expect, it } from 'vitest';
+import { ownServiceFile } from '@base/settings';
 import { seedAccount } from '@service/seed';
 import { TEST_PASSWORD } from '@service/testing';
-import { desktopForTest, freePort, processesOf, reachesService, readClientLog } from './harness';
+import {
+  clickAway,
+  desktopForTest,
+  freePort,
+  processesOf,
+  reachesService,
+  readClientLog,
+} from './harness';
 
 const launcher = fileURLToPath(new URL('../../out/launcher.js', import.meta.url));
 /** Longer than the client itself tries. */
@@ -77,4 +85,72 @@ it('stays with the service that was named once, and hands later starts to the ru
   expect(await processesOf(desktop.dataFolder, 'service/index.js')).toEqual([]);
   later.child.kill('SIGTERM');
   await later.ended;
+});
+
+/** A home whose client runs a service of its own, with the account "lin". */
+async function homeWithService() {
+  const desktop = await desktopForTest();
+  const { dataFolder } = desktop;
+  const port = await freePort();
+  await mkdir(join(dataFolder, 'ZyvoService'));
+  await writeFile(ownServiceFile(dataFolder, 'port'), String(port));
+  await seedAccount(join(dataFolder, 'ZyvoService'), 'lin', TEST_PASSWORD, '林一');
+  return {
+    address: `http://zyvo.localhost:${port}`,
+    services: () => processesOf(dataFolder, 'service/index.js'),
+    async start(service = '') {
+      const prepared = await desktop.prepare({ account: 'lin', serviceAddress: service });
+      const child = spawn(process.execPath, [launcher], {
+        env: prepared.environment,
+        stdio: 'ignore',
+      });
+      const ended = once(child, 'exit');
+      const windows = prepared.windows();
+      return {
+        ended,
+        windows,
+        quit: () => (child.kill('SIGTERM'), ended),
+        /** The service whose drive the main window shows. */
+        async drive() {
+          const page = await windows.window('app');
+          await page.getByText('家庭').waitFor();
+          return page.evaluate(() => window.ZyvoJSBridge.env.serviceAddress);
+        },
+      };
+    },
+  };
+}
+
+it('joins the service of another home and comes back, and puts none of its own in its place', async () => {
+  const [owner, guest] = await Promise.all([homeWithService(), homeWithService()]);
+  const owners = await owner.start();
+  expect(await owners.drive()).toBe(owner.address);
+  const alone = await guest.start();
+  expect(await alone.drive()).toBe(guest.address);
+
+  const joined = await guest.start(owner.address);
+  expect(await alone.ended).toEqual([0, null]);
+  expect(await joined.drive()).toBe(owner.address);
+  await expect.poll(guest.services).toEqual([]);
+  await joined.quit();
+
+  await owners.quit();
+  await expect.poll(owner.services).toEqual([]);
+  const waiting = await guest.start();
+  const connecting = await waiting.windows.window('connecting');
+  await connecting.getByText(`${owner.address} 还没有应答`).waitFor();
+  expect(await guest.services()).toEqual([]);
+  await clickAway(connecting.getByText('使用本机网盘'));
+  expect(await waiting.drive()).toBe(guest.address);
+});
+
+it('names an address where no service answers, and forgets it', async () => {
+  const home = await homeWithService();
+  const missing = `http://127.0.0.1:${await freePort()}`;
+  const lost = await home.start(missing);
+  const connecting = await lost.windows.window('connecting');
+  await connecting.getByText(`${missing} 还没有应答`).waitFor();
+  await lost.quit();
+  const later = await home.start();
+  expect(await later.drive()).toBe(home.address);
 });

@@ -13,7 +13,7 @@ beforeEach(() => {
   desktop = new FakeShell();
   quit = vi.fn<() => void>();
   openProxy = vi.fn<() => void>();
-  connecting = new ConnectingWindow(desktop.shell, { quit, openProxy });
+  connecting = new ConnectingWindow(desktop.shell, { quit, openProxy, openOwnDrive: () => {} });
 });
 afterEach(() => vi.useRealTimers());
 

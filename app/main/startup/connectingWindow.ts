@@ -6,6 +6,7 @@ type OtherWindow = 'none' | 'coming' | 'shown';
 
 /** Where the links of its page lead. */
 export interface WaysOn {
+  openOwnDrive(): void;
   openProxy(): void;
   quit(): void;
 }
@@ -21,6 +22,8 @@ export class ConnectingWindow {
   constructor(
     private readonly shell_: Pick<Shell, 'application' | 'createWindow' | 'headless'>,
     private readonly ways_: WaysOn,
+    /** Its address, unless it is the user's own service. */
+    private readonly service_ = '',
   ) {}
 
   /** Stays until the work ends. `findOther` tells of a window that takes its place. */
@@ -57,7 +60,7 @@ export class ConnectingWindow {
 
   private show_(): void {
     if (this.window_) return;
-    if (this.shell_.headless) console.log('正在连接服务器…');
+    if (this.shell_.headless) console.log(`正在连接服务器… ${this.service_}`.trim());
     const window = this.shell_.createWindow({
       name: 'connecting',
       width: 360,
@@ -73,10 +76,11 @@ export class ConnectingWindow {
       this.ways_.quit();
     });
     window.setWindowOpenHandler((_address, target) => {
+      if (target === 'own') this.ways_.openOwnDrive();
       if (target === 'proxy') this.ways_.openProxy();
       if (target === 'quit') window.close();
     });
-    window.loadPage('connecting/index.html').catch(() => {});
+    window.loadPage(`connecting/index.html#${encodeURIComponent(this.service_)}`).catch(() => {});
   }
 
   private hide_(): void {

@@ -1,7 +1,10 @@
 import { mkdir } from 'node:fs/promises';
 import { join } from 'node:path';
 import { serviceMark } from '@base/client/chosenService';
+import { openOwnDrive } from '@base/client/openOwnDrive';
 import { keepFromOthers } from '@base/keepFromOthers';
+import { KEPT_SERVICE } from '@base/http';
+import { readSettings } from '@base/settings';
 import type { Shell } from '@shell';
 import type { ZyvoApp } from '../application';
 import { enviroment, logger, loggerService } from '../common';
@@ -51,10 +54,16 @@ export async function launchAfterAppReadyAndGetLock(
   services.upgradeService.connect(signingIn);
   const { nativeBridge } = services;
   publishSettings(shell, services);
-  const connecting = new ConnectingWindow(shell, {
+  const ways = {
+    openOwnDrive,
     openProxy: () => void openProxy(services),
     quit: () => shell.application.quit(),
-  });
+  };
+  const connecting = new ConnectingWindow(
+    shell,
+    ways,
+    process.env[KEPT_SERVICE] ? '' : readSettings().serviceAddress,
+  );
   try {
     await signIn(firstAnswer, { nativeBridge, connecting, signingIn, times });
   } catch (error) {

@@ -4,6 +4,7 @@ import { readSettings } from '@base/settings';
 import { createShell, type Shell } from '@shell';
 import { enviroment, execPath, logger } from '../common';
 import { keepEarlyLinks } from '../links/earlyLink';
+import { quitForOtherService } from './quitOnSignals';
 
 /**
  * Brings the client up as the only one of its user. The browser takes longest, and what it can do
@@ -12,6 +13,7 @@ import { keepEarlyLinks } from '../links/earlyLink';
 export async function startApp(): Promise<void> {
   const shell = openShell();
   keepEarlyLinks(shell.application);
+  quitForOtherService(shell.application);
   if (shell.headless) console.log('There is no display: the client runs without visible windows.');
   if (process.platform === 'darwin') {
     const { checkBetaVersion } = await import('./checkBetaVersion');

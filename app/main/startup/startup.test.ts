@@ -3,7 +3,7 @@ import { FakeShell } from '../testing/fakeShell';
 import { LaunchFlag, LaunchGate } from './launchGate';
 import { onLoginError, type LoginProblem } from './loginError';
 import { mainGlobals } from './mainGlobals';
-import { quitOnSignals } from './quitOnSignals';
+import { quitForOtherService, quitOnSignals } from './quitOnSignals';
 
 it.each([
   [[LaunchFlag.ready, LaunchFlag.lock]],
@@ -96,4 +96,20 @@ it.each([
   delete mainGlobals.zyvoApp;
   listen.mockRestore();
   vi.useRealTimers();
+});
+
+it.each([
+  ['ends for', true, false, 0],
+  ['ends already, which is enough for', false, true, 0],
+  ['stays, as its user wants, and tells', false, false, 1],
+])('%s a start that names another service', async (_what, quits, isQuitting, answers) => {
+  const { application, shell } = new FakeShell();
+  const listen = vi.spyOn(application, 'on');
+  mainGlobals.zyvoApp = { quit: async () => quits, isQuitting } as never;
+  quitForOtherService(shell.application);
+  const stay = vi.fn();
+  (listen.mock.calls[0]![1] as (stay: () => void) => void)(stay);
+  await new Promise(setImmediate);
+  expect(stay).toHaveBeenCalledTimes(answers);
+  delete mainGlobals.zyvoApp;
 });

@@ -39,7 +39,9 @@ export class DesktopApplication extends Emitter<ApplicationEvents> implements Ap
     this.name = options.name;
     this.version = options.version;
     this.startCommand = options.startCommand ?? ownCommand();
-    this.lock = new InstanceLock(options.dataFolder, ({ argv, workingFolder }) => {
+    this.lock = new InstanceLock(options.dataFolder, ({ argv, workingFolder, service }, take) => {
+      if (service && service !== options.cookiesOf) return this.emit('other-service', take);
+      take();
       this.emit('second-instance', argv, workingFolder);
     });
   }

@@ -3,7 +3,12 @@ import { createServer, type Server } from 'node:net';
 import { dirname, join } from 'node:path';
 import { setTimeout as delay } from 'node:timers/promises';
 import type { Database } from 'better-sqlite3';
-import { instanceSocket, tellRunningInstance, type OtherStart } from '@base/client/runningInstance';
+import {
+  answersToStart,
+  instanceSocket,
+  tellRunningInstance,
+  type OtherStart,
+} from '@base/client/runningInstance';
 import { closeToOthers, preparePrivateFolder } from '@base/socketFile';
 
 const ANSWER_TAKES_AT_MOST = 3000;
@@ -22,7 +27,8 @@ export class InstanceLock {
 
   constructor(
     private readonly folder: string,
-    private readonly onOtherStart: (start: OtherStart) => void,
+    /** `take` tells the other one that it can end. */
+    private readonly onOtherStart: (start: OtherStart, take: () => void) => void,
   ) {
     this.path = instanceSocket(folder);
     this.holder = join(folder, 'instance.pid');
@@ -86,8 +92,10 @@ export class InstanceLock {
         if (text.length > LONGEST_MESSAGE) return socket.destroy();
         if (!text.endsWith('\n')) return;
         const start = readStart(text);
-        socket.end('ok\n');
-        if (start) this.onOtherStart(start);
+        const take = () => void socket.end(answersToStart.taken);
+        if (!start) return take();
+        if (start.service) socket.setTimeout(0).write(answersToStart.asking);
+        this.onOtherStart(start, take);
       });
     });
     return new Promise((resolve) => {
@@ -129,10 +137,11 @@ async function takeTurn(file: string): Promise<Database | undefined> {
 
 function readStart(text: string): OtherStart | undefined {
   try {
-    const { argv, workingFolder } = JSON.parse(text) as OtherStart;
+    const { argv, workingFolder, service } = JSON.parse(text) as OtherStart;
     const isText = (value: unknown): boolean => typeof value === 'string';
-    if (!Array.isArray(argv) || !argv.every(isText) || !isText(workingFolder)) return undefined;
-    return { argv, workingFolder };
+    if (!Array.isArray(argv) || ![...argv, workingFolder, service ?? ''].every(isText))
+      return undefined;
+    return { argv, workingFolder, service };
   } catch {
     return undefined;
   }

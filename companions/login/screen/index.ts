@@ -1,5 +1,6 @@
 import { dirname, join } from 'node:path';
 import { enviroment } from '@base/client/enviroment';
+import { KEPT_SERVICE } from '@base/http';
 import { readSettings } from '@base/settings';
 import { createShell } from '@shell';
 import { formerProgramEnded } from '@companions/formerProgramEnded';
@@ -44,9 +45,10 @@ async function open(facts: ScreenFacts): Promise<void> {
   await shell.application.whenReady();
   let { proxy } = facts;
   let isSignedIn = false;
+  const { serviceAddress } = settings;
   const desk = createSignInDesk({
-    facts,
-    accounts: new AccountService(settings.serviceAddress, () => proxy, new Memory().machine),
+    facts: { ...facts, service: process.env[KEPT_SERVICE] ? undefined : serviceAddress },
+    accounts: new AccountService(serviceAddress, () => proxy, new Memory().machine),
     onSignedIn: (session, staySignedIn) => {
       isSignedIn = true;
       tell({ kind: 'signed-in', session, staySignedIn });

@@ -5,6 +5,8 @@ export interface ScreenFacts {
   notice?: string;
   last?: { login_type: LoginType; account: string };
   proxy?: NetProxyData;
+  /** Address of the service, unless it is the user's own. */
+  service?: string;
 }
 
 /** From the login program to its sign-in screen. */
@@ -26,4 +28,7 @@ export interface SignInDesk {
   signIn(credentials: Credentials, staySignedIn: boolean): Promise<Outcome>;
   register(account: Credentials & { nick_name: string }, staySignedIn: boolean): Promise<Outcome>;
   setProxy(proxy: NetProxyData): void;
+  /** Resolves once the service answers. */
+  answered(): Promise<void>;
+  openOwnDrive(): void;
 }

@@ -1,3 +1,4 @@
+import { openOwnDrive } from '@base/client/openOwnDrive';
 import { AccountRefusal, type AccountService } from '../accountService';
 import type { NetProxyData, Session } from '../records';
 import type { Outcome, ScreenFacts, SignInDesk } from './messages';
@@ -24,5 +25,7 @@ export function createSignInDesk(parts: SignInDeskParts): SignInDesk {
     signIn: (credentials, stay) => settle(parts.accounts.signIn(credentials), stay),
     register: (account, stay) => settle(parts.accounts.register(account), stay),
     setProxy: (proxy) => parts.onProxy(proxy),
+    answered: () => parts.accounts.answered(),
+    openOwnDrive,
   };
 }

@@ -1,0 +1,18 @@
+import { chooseService, chosenService, noteFound, wasFound } from '@base/client/chosenService';
+import { KEPT_SERVICE } from '@base/http';
+import { ownServiceAddress, type Settings } from '@base/settings';
+import type { AccountService } from './accountService';
+
+/** Later starts go to the service of this one, too, once one of ours has answered there. */
+export async function keepService(
+  accounts: Pick<AccountService, 'answered'>,
+  { applicationData, serviceAddress }: Pick<Settings, 'applicationData' | 'serviceAddress'>,
+): Promise<void> {
+  const isFound = !process.env[KEPT_SERVICE];
+  const isNoted = !isFound || wasFound(applicationData, serviceAddress);
+  const isOwnAddress = serviceAddress === ownServiceAddress(applicationData);
+  if (isNoted && (isOwnAddress || chosenService(applicationData) === serviceAddress)) return;
+  await accounts.answered();
+  if (isFound) noteFound(applicationData, serviceAddress);
+  if (!isOwnAddress) chooseService(applicationData, serviceAddress);
+}
