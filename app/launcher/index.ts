@@ -51,12 +51,14 @@ let onSignal = (): void => end(1);
 for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const) process.on(signal, () => onSignal());
 
 const { hostname, port, origin: serviceAddress } = new URL(await findAddress());
+/** A client that starts itself anew, as for an update, hands its service on. */
+const isHandedOn = process.env[KEPT_SERVICE] === serviceAddress;
 // For all that is started from here.
 process.env.ZYVO_SERVICE = serviceAddress;
 process.env[KEPT_SERVICE] = '';
 const place = { host: isLocalName(hostname) ? '127.0.0.1' : hostname, port: Number(port) || 80 };
 const isNear = isLocalName(hostname) || serviceAddress === ownServiceAddress(applicationData);
-if (isNear && !(await isOthersService(serviceAddress, place, settings))) {
+if (isNear && (isHandedOn || !(await isOthersService(serviceAddress, place, settings)))) {
   process.env[KEPT_SERVICE] = serviceAddress;
   keeper = new ServiceKeeper(place, startService, giveWay);
   if (!(await keeper.keep())) await tell(`本机的网盘服务无法启动：${reason}`);
