@@ -104,6 +104,8 @@ export interface ServicePart {
   /** Whether its commands serve a frozen account. Those that don't say it serve it in its teams alone. */
   whenFrozen?: 'open' | 'closed';
   roads?: Roads;
+  /** Those by which pages of any origin may send something, too. They get no cookies of such a request. */
+  roadsForAnyPage?: Roads;
   /** Runs from time to time: removes what nobody needs any more. */
   tidy?(): void;
   close?(): Promise<void>;

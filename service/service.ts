@@ -14,7 +14,7 @@ import { CommandTable, startDrive } from './commands';
 import { startDeliveries } from './deliveries';
 import { startDocuments } from './documents';
 import { showInvitation, startGroups } from './groups';
-import { admit } from './http/admission';
+import { admit, isSentFromElsewhere } from './http/admission';
 import { HttpError } from './http/bodies';
 import { CommandRoad } from './http/commandRoad';
 import { keepIdleConnections } from './http/idleConnections';
@@ -187,14 +187,22 @@ export async function startService(options: ServiceOptions): Promise<Service> {
           accounts.handle(action, request, response),
       },
     });
-    return new RoadTable(parts.map((part) => part.roads));
+    const forAnyPage = parts.map((part) => part.roadsForAnyPage);
+    return {
+      roads: new RoadTable([...parts.map((part) => part.roads), ...forAnyPage]),
+      roadsForAnyPage: new RoadTable(forAnyPage),
+    };
   };
-  const roads = await Promise.resolve().then(openRoads).catch(giveUp);
+  const { roads, roadsForAnyPage } = await Promise.resolve().then(openRoads).catch(giveUp);
 
   const route = async (request: IncomingMessage, response: ServerResponse) => {
     if (await options.intercept?.(request, response)) return;
     const url = admit(request, core);
-    const found = roads.find(request.method!, url.pathname);
+    const isForeign = isSentFromElsewhere(request, core);
+    // Whoever is signed in has not sent this.
+    if (isForeign) delete request.headers.cookie;
+    const found = (isForeign ? roadsForAnyPage : roads).find(request.method!, url.pathname);
+    if (!found && isForeign) throw new HttpError(403, 'Pages of other sites cannot send this');
     if (!found) throw new HttpError(404, 'There is nothing here');
     await found.road(request, response, url, found.rest);
   };

@@ -21,6 +21,7 @@ export interface TestUser {
   tickets: SignInTickets;
   /** Value of the `Authorization` header. */
   authorization: string;
+  openid: string;
   mainFolder: string;
   rootFolder: string;
   /** Rejects with a `CommandError` when the service refuses. */
@@ -132,12 +133,15 @@ export async function openSession(
       { key: 27, value: tickets.stkey },
     ],
   });
-  const ticket = session.info!.find(({ key }) => key === 39)!.value;
+  const [openid, ticket] = [14, 39].map(
+    (item) => session.info!.find(({ key }) => key === item)!.value!,
+  );
   const authorization = `Ticket ${tickets.uin} ${ticket}`;
   const user = await sendCommand(address, authorization, 'DiskUserInfoGet', {});
   return {
     tickets,
     authorization,
+    openid: openid!,
     mainFolder: user.main_dir_key!,
     rootFolder: user.root_dir_key!,
     command: (name, request, head) => sendCommand(address, authorization, name, request, head),
@@ -145,17 +149,21 @@ export async function openSession(
 }
 
 /** The `Cookie` header of a browser that the user's client has signed in. */
-export async function browserCookie({ address }: Service, { tickets }: TestUser): Promise<string> {
-  const query = new URLSearchParams({
-    clientuin: String(tickets.uin),
-    clientkey: tickets.web_st,
-    s_url: address,
-  });
-  const jump = await fetch(`${address}/zvclient_jump?${query}`, {
-    redirect: 'manual',
-    headers: { 'sec-fetch-site': 'none' },
-  });
+export async function browserCookie(service: Service, user: TestUser): Promise<string> {
+  const address = await jumpAddress(service, user);
+  const jump = await fetch(address, { redirect: 'manual' });
   return jump.headers.get('set-cookie')!.split(';')[0];
+}
+
+/** What the user's client has a browser open, so that it shows the page signed in. */
+export async function jumpAddress(
+  { address }: Pick<Service, 'address'>,
+  { tickets: { uin }, openid, command }: TestUser,
+  page = address,
+): Promise<string> {
+  const { ticket } = await command('TlLoginTicketGet', { openid });
+  const query = { clientuin: String(uin), clientkey: ticket!, s_url: page };
+  return `${address}/zvclient_jump?${new URLSearchParams(query)}`;
 }
 
 async function sendCommand<Name extends CommandName>(

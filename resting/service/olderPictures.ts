@@ -2,14 +2,14 @@ import { hash } from 'node:crypto';
 import type { IncomingMessage, ServerResponse } from 'node:http';
 import { resultCodes, resultText } from '@protocol';
 import { answerJson, HttpError, readBody } from '@service/http/bodies';
-import { letPageRead } from '@service/http/letPageRead';
 import type { ServiceCore, ServicePart } from '@service/part';
 import { Refusal } from '@service/refusal';
 
-/** The road by which the older editor's pictures come, once `NotePreUpload` has announced them. */
+/** The road by which the older editor's pictures come, once `NotePreUpload` has announced them under a key. */
 export function startOlderPictures(core: ServiceCore): ServicePart {
   async function take(request: IncomingMessage, response: ServerResponse, url: URL) {
-    letPageRead(request, response);
+    response.setHeader('access-control-allow-origin', request.headers.origin ?? '*');
+    response.setHeader('access-control-allow-credentials', 'true');
     const retcode = await takePicture(core, request, url.searchParams.get('pid') ?? '').then(
       () => resultCodes.done,
       (error: unknown) => {
@@ -22,7 +22,7 @@ export function startOlderPictures(core: ServiceCore): ServicePart {
   }
 
   return {
-    roads: {
+    roadsForAnyPage: {
       'POST /pic_uploader.fcg': take,
       async 'POST /proxy/domain/**'(request, response, url, rest) {
         if (!/^[^/]+\/pic_uploader\.fcg$/.test(rest))

@@ -47,7 +47,7 @@ export class FormUploader implements Uploader {
     const node = this.task.getFileNode();
     const form = node.getRawForm()!;
     const action = translateCgi(serviceAddress('/diffsync/'));
-    if (!document.getElementById(FRAME_NAME)) addFrame(new URL(action).origin);
+    if (!document.getElementById(FRAME_NAME)) addFrame();
     Object.assign(form, { method: 'post', action, target: FRAME_NAME });
     form.enctype = 'multipart/form-data';
     Object.assign(form.style, { position: 'absolute', left: '-9999px', top: '-9999px' });
@@ -80,13 +80,9 @@ export class FormUploader implements Uploader {
   }
 }
 
-/** An answer page of another origin can't reach the callback, and sends its result instead. */
-function addFrame(serviceOrigin: string): void {
+function addFrame(): void {
   const frame = Object.assign(document.createElement('iframe'), { id: FRAME_NAME });
   frame.name = FRAME_NAME;
   frame.style.display = 'none';
   document.body.append(frame);
-  window.addEventListener('message', ({ source, origin, data }: MessageEvent<{ ret: number }>) => {
-    if (source === frame.contentWindow && origin === serviceOrigin) window.zyvo_post_end?.(data);
-  });
 }

@@ -137,8 +137,7 @@ export class SignIn {
   ): Promise<SignInTickets> {
     const guessed = `${kind} ${name.toLowerCase()}`;
     const account = this.store.accounts.byName(kind, name);
-    const isKnown =
-      account && this.store.tickets.find('machine', machineTicket(account.uin, machine));
+    const isKnown = account && this.knowsMachine(account.uin, machine);
     const guesser = isKnown ? `machine ${machine}` : network;
     const wait = this.wrongTries.waitFor(guesser, guessed);
     if (wait > 0) {
@@ -162,6 +161,10 @@ export class SignIn {
     if (!machine) return;
     const ticket = machineTicket(uin, machine);
     this.store.tickets.keep('machine', ticket, uin, 'machine', MACHINE_KNOWN_FOR);
+  }
+
+  knowsMachine(uin: number, machine: string): boolean {
+    return Boolean(this.store.tickets.find('machine', machineTicket(uin, machine)));
   }
 
   /**

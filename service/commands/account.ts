@@ -132,9 +132,8 @@ export const accountCommands: Commands = {
     checkOwnOpenid(context, request.openid);
     const { account, session, store } = context;
     const ticket = newTicket();
-    for (const proof of [ticket, context.proofFromHere(ticket)]) {
-      store.tickets.keep('web sign-in', proof, account.uin, session, JUMP_TICKET_LIFETIME);
-    }
+    const proof = context.ownProof(ticket);
+    store.tickets.keep('web sign-in', proof, account.uin, session, JUMP_TICKET_LIFETIME);
     return { ticket, key_type: TOLLI_KEY_TYPE };
   },
 };

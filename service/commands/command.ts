@@ -27,8 +27,8 @@ export interface CommandContext extends Actor {
   session: string;
   /** From where the command came, as `networkOf` tells it. */
   network: string;
-  /** As `proofFromHere` makes it of a secret. */
-  proofFromHere(secret: string): string;
+  /** As the function of that name makes it of a secret. */
+  ownProof(secret: string): string;
   head: ExtReqHead;
   /** Address under which clients reach this service, without a slash at the end. */
   address: string;

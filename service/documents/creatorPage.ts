@@ -1,8 +1,9 @@
 import { DocumentGroup } from '@base/fileKinds';
-import { isOwnLead } from '../http/admission';
 import { Refusal } from '../refusal';
-import { showMessage } from '../site/layout';
+import { html } from '../site/html';
+import { showMessage, showOutcome } from '../site/layout';
 import type { Member } from '../site/member';
+import { isOpenedByClient } from '../site/signInJumps';
 import { sendOn, type Visit } from '../site/visit';
 import type { DriveFile } from '../store/files';
 import type { DocumentEnding } from './emptyDocuments';
@@ -21,7 +22,10 @@ export type UnseenDocuments = Map<string, { file: Promise<DriveFile> }>;
 
 const ASKS_AGAIN_WITHIN = 10_000;
 
-/** `GET /create`: makes the document and goes on to its page, so that a reload makes no second one. */
+/**
+ * `/create`: makes the document and goes on to its page, so that a reload makes no second one. Any page or mail
+ * could lead here, so it takes the client or a button.
+ */
 export async function showCreator(
   visit: Visit,
   actor: Member,
@@ -31,13 +35,19 @@ export async function showCreator(
   const { search, searchParams } = url;
   if (response.destroyed) return;
   const kind = kinds.get(searchParams.get('type'));
-  const isFromElsewhere = isOwnLead(request, core) === false;
-  if (!kind || isFromElsewhere) return showMessage(visit, 400, '无法新建该文档');
+  if (!kind) return showMessage(visit, 400, '无法新建该文档');
   const [ending, name, group] = kind;
   const pdirKey = searchParams.get('pdirKey') ?? '';
   const wish = `${actor.caller.uin} ${search}`;
+  const earlier = unseen.get(wish)?.file;
+  if (!earlier && request.method !== 'POST' && !isOpenedByClient(visit, actor.caller.uin)) {
+    const next = html`<form class="stack block" method="post">
+      <button class="primary">新建</button>
+    </form>`;
+    return showOutcome(visit, { status: 200, mark: 'busy', text: name, next });
+  }
   const sort = (made: DriveFile) => group && core.store.libraries.setGroup(made, group);
-  const file = unseen.get(wish)?.file ?? makeDocument(core, actor, ending, pdirKey, name, sort);
+  const file = earlier ?? makeDocument(core, actor, ending, pdirKey, name, sort);
   unseen.delete(wish);
   response.once('close', () => {
     if (response.writableFinished) return;

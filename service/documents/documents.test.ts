@@ -3,7 +3,13 @@ import { readdirSync } from 'node:fs';
 import { join } from 'node:path';
 import { afterAll, beforeAll, expect, it, onTestFinished, vi } from 'vitest';
 import { Faults } from '../faults';
-import { browserCookie, startTestService, type TestService, type TestUser } from '../testing';
+import {
+  browserCookie,
+  jumpAddress,
+  startTestService,
+  type TestService,
+  type TestUser,
+} from '../testing';
 
 const faults = new Faults();
 let service: TestService;
@@ -35,8 +41,9 @@ it('creates by the page only for the signed-in owner of the folder', async () =>
     pdir_key: user.mainFolder,
     dir_name: 'by page',
   });
-  const create = (headers: Record<string, string>, type = 'mxls') =>
+  const create = (headers: Record<string, string>, type = 'mxls', method = 'POST') =>
     fetch(`${service.address}/create?type=${type}&pdirKey=${folder}`, {
+      method,
       headers,
       redirect: 'manual',
     });
@@ -44,19 +51,24 @@ it('creates by the page only for the signed-in owner of the folder', async () =>
   const refused = [
     await create({}),
     await create({ cookie: await browserCookie(service, await service.addUser('stranger')) }),
-    await create({ cookie, 'sec-fetch-site': 'cross-site' }),
+    await create({ cookie, origin: 'http://127.0.0.1' }),
     await create({ cookie }, 'exe'),
   ];
-  expect(refused.map(({ status }) => status)).toEqual([303, 409, 400, 400]);
+  expect(refused.map(({ status }) => status)).toEqual([303, 409, 403, 400]);
 
-  const made = await create({ cookie });
+  // Any page or mail could lead there, and only the client has told that it does.
   const { id } = service.store.folders.byKey(folder!)!;
+  expect(await (await create({ cookie }, 'mxls', 'GET')).text()).toContain('<form');
+  expect(service.store.folders.size(id).files).toBe(0);
+  const page = `${service.address}/create?type=mxls&pdirKey=${folder}`;
+  await fetch(await jumpAddress(service, user, page), { headers: { cookie }, redirect: 'manual' });
+  const made = await create({ cookie }, 'mxls', 'GET');
   expect(service.store.folders.size(id).files).toBe(1);
   const file = service.store.files.inFolder(id, '新建表格.xlsx')!;
   const next = made.headers.get('location')!;
   expect(next).toContain(`/trans?fileId=${file.key}&pdirKey=${folder}`);
-  const page = await fetch(service.address + next, { headers: { cookie } });
-  expect(await page.text()).toContain('请在客户端中编辑');
+  const shown = await fetch(service.address + next, { headers: { cookie } });
+  expect(await shown.text()).toContain('请在客户端中编辑');
 
   service.addFile(user.mainFolder, '名单.xlsx');
   await user.command('DiskFileRename', { file_id: file.key, filename: '预算.xlsx' });

@@ -23,6 +23,7 @@ export function startDocuments(core: ServiceCore): ServicePart {
     },
     roads: pageRoads(core, {
       'GET /create': forMembers((visit, member) => showCreator(visit, member, unseen)),
+      'POST /create': forMembers((visit, member) => showCreator(visit, member, unseen)),
     }),
   };
 }

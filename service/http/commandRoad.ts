@@ -8,7 +8,7 @@ import type { Proof } from '../rights';
 import type { Account } from '../store/accounts';
 import { answer, HttpError, readBody } from './bodies';
 import { networkOf } from './networkOf';
-import { proofFromHere } from './ownProof';
+import { ownProof } from './ownProof';
 
 const LONGEST_BODY = 32 * 1024 * 1024;
 /** Milliseconds: it came along with its head. */
@@ -80,7 +80,7 @@ export class CommandRoad {
       drive: store.spaces.driveOf(account.uin).id,
       session,
       network: networkOf(request),
-      proofFromHere: (secret: string) => proofFromHere(secret, request),
+      ownProof: (secret: string) => ownProof(secret, request),
       address: address(),
       now,
       wrongTries: signIn.wrongTries,

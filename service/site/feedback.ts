@@ -41,7 +41,9 @@ export const feedbackRoutes: Routes = {
     if (problem) showFeedbackForm(visit, problem);
     else sendOn(visit, '/feedback.html?sent');
   },
+};
 
+export const feedbackWriterRoutes: Routes = {
   /** The client's frames are not signed in, so it says beforehand who opens the form. */
   'POST /product/16980'(visit) {
     const letters = [...(visit.form.get('nickname') ?? '')].slice(0, LONGEST_LINE);

@@ -9,7 +9,7 @@ import { cleanUpRoutes } from './cleanUp';
 import { fileIconRoutes } from './clientLook';
 import { showClientLink } from './clientLink';
 import { documentRoutes } from './documents';
-import { feedbackRoutes } from './feedback';
+import { feedbackRoutes, feedbackWriterRoutes } from './feedback';
 import { frozenRoutes } from './frozenPage';
 import { iconRoutes } from './icon';
 import { noticeRoutes } from './noticePage';
@@ -41,5 +41,6 @@ export function startSite(core: ServiceCore): ServicePart {
       ...fileIconRoutes,
       ...iconRoutes,
     }),
+    roadsForAnyPage: pageRoads(core, feedbackWriterRoutes),
   };
 }

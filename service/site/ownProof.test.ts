@@ -1,7 +1,13 @@
 import { hash } from 'node:crypto';
 import { afterAll, beforeAll, expect, it, vi } from 'vitest';
 import { ownerOfFarEnd } from '@base/socketOwner';
-import { browserCookie, startTestService, type TestService, type TestUser } from '../testing';
+import {
+  browserCookie,
+  jumpAddress,
+  startTestService,
+  type TestService,
+  type TestUser,
+} from '../testing';
 
 vi.mock(import('@base/socketOwner'), async (original) => ({
   ...(await original()),
@@ -11,9 +17,22 @@ vi.mock(import('@base/socketOwner'), async (original) => ({
 let service: TestService;
 let user: TestUser;
 let link: string;
+let far: string;
+
+/** As somebody at that machine, or as a user of the service's own. */
+function comeFrom(place: number | string | undefined): void {
+  vi.mocked(ownerOfFarEnd).mockReturnValue(typeof place === 'number' ? place : undefined);
+  far = typeof place === 'string' ? place : '127.0.0.1';
+}
 
 beforeAll(async () => {
-  service = await startTestService();
+  service = await startTestService({
+    async intercept({ socket }) {
+      Object.defineProperty(socket, 'remoteAddress', { get: () => far, configurable: true });
+      return false;
+    },
+  });
+  comeFrom(1000);
   user = await service.addUser('lin');
   const file_list = [{ file_id: service.addFile(user.mainFolder, 'plan.txt').key }];
   const { share_key } = await user.command('ZyvoShareAddV2', { file_list });
@@ -31,9 +50,9 @@ const ways = {
 };
 
 /** What others can make of a cookie that their own port was sent. */
-const forgeries = (cookie: string, owner: number | undefined) => {
+const forgeries = (cookie: string, place: number | string | undefined) => {
   const [start, secret] = cookie.split(/(?<=[=.])(?=[^=.]*$)/);
-  return [cookie, `${start}${hash('sha256', `${owner ?? ''} ${secret}`, 'base64url')}`];
+  return [cookie, `${start}${hash('sha256', `${place ?? ''} ${secret}`, 'base64url')}`];
 };
 
 it.each([
@@ -41,33 +60,32 @@ it.each([
   { given: 1000, shown: 1001, counts: false },
   { given: 1000, shown: undefined, counts: false },
   { given: undefined, shown: undefined, counts: true },
-])('what a browser of the system user $given got counts for $shown: $counts', async (each) => {
+  { given: '192.168.1.20', shown: '192.168.1.20', counts: true },
+  { given: '192.168.1.20', shown: '192.168.1.21', counts: false },
+  { given: '192.168.1.20', shown: undefined, counts: false },
+])('what a browser of $given got counts for $shown: $counts', async ({ given, shown, counts }) => {
   for (const [what, prove] of Object.entries(ways)) {
-    vi.mocked(ownerOfFarEnd).mockReturnValue(each.given);
+    comeFrom(given);
     const [cookie, address] = await prove();
-    vi.mocked(ownerOfFarEnd).mockReturnValue(each.shown);
+    comeFrom(shown);
     const open = async (cookie: string) =>
       (await (await fetch(address!, { headers: { cookie } })).text()).includes('plan.txt');
-    const opened = await Promise.all(forgeries(cookie!, each.given).map(open));
-    expect([what, ...opened]).toEqual([what, each.counts, false]);
+    const opened = await Promise.all(forgeries(cookie!, given).map(open));
+    expect([what, ...opened]).toEqual([what, counts, false]);
   }
 });
 
-it('signs a browser in for who has asked for the ticket, and others only by their own hand', async () => {
-  const { openid } = service.store.accounts.byUin(user.tickets.uin)!;
-  const isSignedIn = async (owner: number, headers = {}) => {
-    vi.mocked(ownerOfFarEnd).mockReturnValue(1000);
-    const { ticket } = await user.command('TlLoginTicketGet', { openid });
-    vi.mocked(ownerOfFarEnd).mockReturnValue(owner);
-    const query = new URLSearchParams({
-      openid: openid!,
-      tl_login_ticket: ticket!,
-      s_url: service.address,
+it.each([1001, '192.168.1.20'])(
+  'leads %s to the form by a link with a ticket that another has asked for',
+  async (visitor) => {
+    comeFrom(1000);
+    const address = await jumpAddress(service, user);
+    comeFrom(visitor);
+    const jump = await fetch(address, {
+      redirect: 'manual',
+      headers: { 'sec-fetch-site': 'none' },
     });
-    const jump = await fetch(`${service.address}/?${query}`, { redirect: 'manual', headers });
-    return jump.headers.has('set-cookie');
-  };
-  expect([await isSignedIn(1000), await isSignedIn(1001)]).toEqual([true, false]);
-  expect(await isSignedIn(1001, { 'sec-fetch-site': 'none' })).toBe(true);
-  expect(await isSignedIn(1001, { 'sec-fetch-site': 'same-site' })).toBe(false);
-});
+    expect(jump.headers.get('location')).toMatch(/^\/login\?/);
+    expect(jump.headers.has('set-cookie')).toBe(false);
+  },
+);

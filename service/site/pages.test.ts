@@ -1,6 +1,13 @@
 import { afterAll, beforeAll, expect, it } from 'vitest';
 import { archive } from '../seed/contents';
-import { startTestService, TEST_PASSWORD, type TestService, type TestUser } from '../testing';
+import {
+  browserCookie,
+  jumpAddress,
+  startTestService,
+  TEST_PASSWORD,
+  type TestService,
+  type TestUser,
+} from '../testing';
 
 let service: TestService;
 let user: TestUser;
@@ -10,9 +17,6 @@ beforeAll(async () => {
   user = await service.addUser('reader');
 });
 afterAll(() => service.remove());
-
-/** As a browser asks for an address that its user has opened. */
-const byHand = { redirect: 'manual', headers: { 'sec-fetch-site': 'none' } } as const;
 
 async function preview(name: string, content: Buffer, page = 'zyvo_previewer.html') {
   const file = service.addFile(user.mainFolder, name, content);
@@ -50,77 +54,41 @@ it('shows an archive as a list', async () => {
 });
 
 it.each([
-  ['http://127.0.0.1/disk?a=1', 302],
-  ['http://127.0.0.1:1/disk', 403],
   ['https://my.docs.example/page', 302],
+  ['http://127.0.0.1/disk', 403],
+  ['http://127.0.0.1:1/disk', 403],
   ['http://127.0.0.1.evil.example/', 403],
   ['https://evildocs.example/', 403],
   ['https://evil.example/', 403],
   ['javascript:alert(1)', 403],
-])('signs the browser in and sends it on to %s: %i', async (s_url, status) => {
-  const { uin, web_st: clientkey } = user.tickets;
-  const query = new URLSearchParams({ clientuin: String(uin), clientkey, s_url });
-  const jump = (parameters: URLSearchParams) =>
-    fetch(`${service.address}/zvclient_jump?${parameters}`, byHand);
-  const response = await jump(query);
-  expect(response.status).toBe(status);
-  expect(response.headers.get('location')).toBe(status === 302 ? s_url : null);
-  query.set('clientkey', 'guessed');
-  expect((await jump(query)).headers.get('set-cookie')).toBeNull();
+])('signs the browser in and sends it on to %s: %i', async (page, status) => {
+  const jump = await fetch(await jumpAddress(service, user, page), { redirect: 'manual' });
+  expect(jump.status).toBe(status);
+  expect(jump.headers.get('location')).toBe(status === 302 ? page : null);
 });
 
 it('sends whoever came by another of its names on by that one', async () => {
   const there = service.address.replace('127.0.0.1', 'localhost');
-  const s_url = `${there}/callback/kesh_login_ok`;
-  const leadsOn = async (path: string, query: Record<string, string>, options: RequestInit) => {
-    const address = `${there}${path}?${new URLSearchParams({ s_url, ...query })}`;
-    return (await fetch(address, { ...byHand, ...options })).headers.get('location');
-  };
-  const { uin, web_st: clientkey } = user.tickets;
-  expect(await leadsOn('/zvclient_jump', { clientuin: String(uin), clientkey }, {})).toBe(s_url);
+  const page = `${there}/callback/kesh_login_ok`;
+  const leadsTo = async (address: string, options?: RequestInit) =>
+    (await fetch(address, { redirect: 'manual', ...options })).headers.get('location');
+  const jump = new URL(await jumpAddress(service, user, page));
+  expect(await leadsTo(there + jump.pathname + jump.search)).toBe(page);
   const body = new URLSearchParams({ account: 'reader', password: TEST_PASSWORD });
-  expect(await leadsOn('/cgi-bin/xlogin', {}, { method: 'POST', body })).toBe(s_url);
-});
-
-it.each([
-  ['by its ticket', 'clientkey', () => user.tickets.web_st, '/zvclient_jump'],
-  ['by its session', 'tl_tk', () => user.authorization.split(' ')[2]!, '/newcgi/tolli_refresh.fcg'],
-])('lets nobody else sign its visitors in %s', async (_name, field, secret, path) => {
-  const query = new URLSearchParams({
-    [field]: secret(),
-    clientuin: String(user.tickets.uin),
-    s_url: service.address,
-  });
-  const isSignedIn = async (headers: Record<string, string>) => {
-    const options = { redirect: 'manual', headers } as const;
-    const response = await fetch(`${service.address}${path}?${query}`, options);
-    return response.headers.has('set-cookie');
-  };
-  const leads: [Record<string, string>, boolean][] = [
-    [{ 'sec-fetch-site': 'none' }, true],
-    [{ 'sec-fetch-site': 'same-site', referer: 'http://127.0.0.1/' }, true],
-    [{ 'sec-fetch-site': 'same-site', referer: 'http://127.0.0.1:1/' }, false],
-    [{ 'sec-fetch-site': 'same-site' }, false],
-    [{ 'sec-fetch-site': 'cross-site' }, false],
-    // At plain addresses of a network browsers tell no more.
-    [{}, false],
-  ];
-  for (const [headers, mayLead] of leads) {
-    expect([headers, await isSignedIn(headers)]).toEqual([headers, mayLead]);
-  }
+  const login = `${there}/cgi-bin/xlogin?${new URLSearchParams({ s_url: page })}`;
+  expect(await leadsTo(login, { method: 'POST', body })).toBe(page);
 });
 
 it('names the signed-in account in links that open the client, and nothing unasked', async () => {
-  const { uin, web_st: clientkey } = user.tickets;
+  const { uin } = user.tickets;
   const wanted = 'method=playVideo&fileId=f%22%3E&pDirKey=p&uin=1&other=2';
-  const s_url = `${service.address}/open_client?${wanted}`;
-  const query = new URLSearchParams({ clientuin: String(uin), clientkey, s_url });
-  const jump = await fetch(`${service.address}/zvclient_jump?${query}`, byHand);
-  const [cookie] = jump.headers.get('set-cookie')!.split(';');
+  const page = `${service.address}/open_client?${wanted}`;
   const link = async (headers: Record<string, string>) =>
-    /href="(zyvo:[^"]*)"/.exec(await (await fetch(s_url, { headers })).text())?.[1];
+    /href="(zyvo:[^"]*)"/.exec(await (await fetch(page, { headers })).text())?.[1];
   const rest = 'pDirKey=p&#38;fileId=f%22%3E';
-  expect(await link({ cookie: cookie! })).toBe(`zyvo://playVideo?uin=${uin}&#38;${rest}`);
+  expect(await link({ cookie: await browserCookie(service, user) })).toBe(
+    `zyvo://playVideo?uin=${uin}&#38;${rest}`,
+  );
   expect(await link({})).toBe(`zyvo://playVideo?${rest}`);
 });
 
@@ -134,27 +102,6 @@ it("lets only the client's pages frame a preview, and nobody a page that acts", 
     );
   }
   expect(framers(await fetch(`${service.address}/open_client?method=download`))).toBe("'none'");
-});
-
-it('signs a browser in once with a ticket that others may have seen', async () => {
-  const { uin } = user.tickets;
-  const { openid } = service.store.accounts.byUin(uin)!;
-  const { ticket } = await user.command('TlLoginTicketGet', { openid });
-  const s_url = `${service.address}/disk`;
-  const query = new URLSearchParams({ clientuin: String(uin), clientkey: ticket!, s_url });
-  const jump = (cookie = '', headers = {}) =>
-    fetch(`${service.address}/zvclient_jump?${query}`, {
-      redirect: 'manual',
-      headers: { ...headers, cookie },
-    });
-  expect((await jump('', { 'sec-fetch-site': 'cross-site' })).status).toBe(403);
-  const first = await jump();
-  expect([first.status, (await jump()).status]).toEqual([302, 403]);
-  // The same browser loads the page anew.
-  const [cookie] = first.headers.get('set-cookie')!.split(';');
-  expect((await jump(cookie)).headers.get('location')).toBe(s_url);
-  query.set('clientuin', '1');
-  expect((await jump(cookie)).status).toBe(403);
 });
 
 it('signs the browser out with the client that signed it in', async () => {

@@ -1,58 +1,100 @@
-import { isOwnLead } from '../http/admission';
-import { proofFromHere } from '../http/ownProof';
+import { ownProof } from '../http/ownProof';
 import type { Ticket } from '../store/tickets';
-import { showMessage } from './layout';
+import { html } from './html';
+import { showMessage, showOutcome } from './layout';
 import { sendOn, type Routes, type Visit } from './visit';
-import { browserTicket, signInBrowser, signInNamed, trustedAddress } from './webSignIn';
+import { browserMachine, browserTicket, signInBrowser, trustedAddress } from './webSignIn';
+
+const PAGE_OPENS_WITHIN = 60 * 1000;
 
 /**
- * Pages that the client opens in the user's browser to sign them in there, before they see the
- * page that they wanted.
+ * Pages that the client opens in the user's browser to sign them in there, before they see the page that they
+ * wanted. Anybody can write such a link, and who signs others in under an account of their own gets what these
+ * then save. So it takes a ticket of the command `TlLoginTicketGet`, which counts once, and for the machine from
+ * which it was asked for. All others sign in by the form.
  */
 export const signInJumps: Routes = {
-  /** With a ticket that counts once, as below, or the web ticket of a Kesh sign-in. */
-  'GET /zvclient_jump'(visit) {
-    const { core, request, url } = visit;
-    const key = url.searchParams.get('clientkey') ?? '';
-    const ticket = signInNamed(core, request, 'web', key) ?? signInForOnce(visit, key);
-    jump(visit, ticket, (uin) => uin === Number(url.searchParams.get('clientuin')));
-  },
-
-  /** With a ticket of the command `TlLoginTicketGet`, which counts once. Without any, somebody has typed it. */
-  'GET /'(visit) {
-    const { search, searchParams } = visit.url;
-    if (!search) return sendOn(visit, '/disk');
-    const { accounts } = visit.core.store;
-    const ticket = signInForOnce(visit, searchParams.get('tl_login_ticket') ?? '');
-    jump(visit, ticket, (uin) => accounts.byUin(uin)?.openid === searchParams.get('openid'));
-  },
+  'GET /zvclient_jump': jumpToKesh,
+  'POST /zvclient_jump': jumpToKesh,
+  'GET /': jumpToTolli,
+  'POST /': jumpToTolli,
 };
 
-/** Who has asked for the ticket is let in; elsewhere the browser has to tell that nobody else leads it. */
-function signInForOnce({ core, request }: Visit, ticket: string): Ticket | undefined {
-  // Many people may ask from one network.
-  if (request.headers['sec-fetch-site'] === 'cross-site') return undefined;
-  const [here, anywhere] = [proofFromHere(ticket, request), ticket].map((proof) =>
-    core.store.tickets.take('web sign-in', proof),
-  );
-  return here ?? (isOwnLead(request, core) ? anywhere : undefined);
+function jumpToKesh(visit: Visit): void {
+  const { searchParams } = visit.url;
+  jump(visit, 'kesh', 'clientkey', (uin) => uin === Number(searchParams.get('clientuin')));
 }
 
-function jump(visit: Visit, given: Ticket | undefined, isMeant: (uin: number) => boolean): void {
+/** Without a query, somebody has typed the address. */
+function jumpToTolli(visit: Visit): void {
+  const { search, searchParams } = visit.url;
+  if (!search) return sendOn(visit, '/disk');
+  const { accounts } = visit.core.store;
+  const isMeant = (uin: number) => accounts.byUin(uin)?.openid === searchParams.get('openid');
+  jump(visit, 'tolli', 'tl_login_ticket', isMeant);
+}
+
+function jump(visit: Visit, kind: string, field: string, isMeant: (uin: number) => boolean): void {
   const { core, request, response, url } = visit;
+  const { tickets } = core.store;
   const target = trustedAddress(visit, url.searchParams.get('s_url') ?? url.searchParams.get('u1'));
-  // Who loads the page anew while it is on its way sends the spent ticket again.
-  const candidates = [given, browserTicket(core, request)];
-  const ticket = candidates.find((each) => each && isMeant(each.uin));
-  if (!ticket || !target) {
-    const text = ticket ? '无法打开该地址' : '登录已失效，请在客户端中重新打开';
-    return showMessage(visit, 403, text);
+  if (!target) return showMessage(visit, 403, '无法打开该地址');
+  const proof = ownProof(url.searchParams.get(field) ?? '', request);
+  const given = tickets.find('web sign-in', proof);
+  const present = browserTicket(core, request);
+  if (given && isMeant(given.uin)) {
+    const isAgreed = request.method === 'POST' || isUsual(visit, given, present);
+    if (!isAgreed) return askFirst(visit, given, present, target);
+    tickets.take('web sign-in', proof);
+    signInBrowser(core, response, given);
+    const opened = openedByClient(given.uin, new URL(target));
+    tickets.keep('opened by client', opened, given.uin, given.session, PAGE_OPENS_WITHIN);
+  } else if (!present || !isMeant(present.uin)) {
+    // Who loads the page anew while it is on its way sends the spent ticket again.
+    return sendOn(visit, `/login?${new URLSearchParams({ kind, s_url: target })}`);
   }
-  if (ticket === given) signInBrowser(core, response, ticket);
   response.writeHead(302, {
     location: target,
     'referrer-policy': 'no-referrer',
     'cache-control': 'no-store',
   });
   response.end();
+}
+
+/** Whether the client has opened this page for the account just now. Answers so once. */
+export function isOpenedByClient({ core, url }: Visit, uin: number): boolean {
+  return Boolean(core.store.tickets.take('opened by client', openedByClient(uin, url)));
+}
+
+function openedByClient(uin: number, { pathname, search }: URL): string {
+  return `${uin} ${pathname}${search}`;
+}
+
+/**
+ * Whether the browser goes on with its account, or begins with one beyond doubt. Behind a proxy or a forwarded
+ * port all machines look like one, so there the account must have been at this browser before.
+ */
+function isUsual({ core, request }: Visit, given: Ticket, present: Ticket | undefined): boolean {
+  if (present) return present.uin === given.uin;
+  const isDirect = [core.address(), `http://${request.headers.host}`].every((address) => {
+    const { protocol, port } = new URL(address);
+    return protocol === 'http:' && Number(port || 80) === request.socket.localPort;
+  });
+  return isDirect || core.signIn.knowsMachine(given.uin, browserMachine(request) ?? '');
+}
+
+function askFirst(visit: Visit, given: Ticket, present: Ticket | undefined, target: string): void {
+  const nameOf = ({ uin }: Ticket) =>
+    html`<bdi>${visit.core.store.accounts.byUin(uin)!.name}</bdi>`;
+  const now = present && html`此浏览器已登录账号 ${nameOf(present)}。`;
+  const next = html`<p class="quiet block">
+      ${now ?? ''}切换后，在网页中保存的内容都会存入账号
+      ${nameOf(given)}。如果不是你刚从客户端打开的页面，请不要切换。
+    </p>
+    <form class="stack block" method="post">
+      <button class="primary">登录 ${nameOf(given)}</button>
+    </form>
+    <p class="block"><a href="${target}">${present ? '继续使用当前账号' : '不登录'}</a></p>`;
+  const text = present ? '要切换账号吗？' : '要登录此账号吗？';
+  showOutcome(visit, { status: 200, mark: 'alert', text, next });
 }

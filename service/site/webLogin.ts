@@ -5,7 +5,13 @@ import type { AccountKind } from '../store/accounts';
 import { newTicket } from '../store/keys';
 import type { Ticket } from '../store/tickets';
 import { html, type Markup } from './html';
-import { browserMachine, setCookie, signInBrowser, signInNamed, trustedAddress } from './webSignIn';
+import {
+  browserMachine,
+  browserTicket,
+  setCookie,
+  signInBrowser,
+  trustedAddress,
+} from './webSignIn';
 import { problemLine, showPage, showPanel } from './layout';
 import { acknowledge, sendOn, type Routes, type Visit } from './visit';
 
@@ -37,9 +43,10 @@ export const loginRoutes: Routes = {
   'GET /login': signInToSite,
   'POST /login': signInToSite,
 
+  /** Keeps a sign-in alive, and makes none. */
   'GET /newcgi/tolli_refresh.fcg'(visit) {
-    const { core, url, request, response } = visit;
-    const ticket = signInNamed(core, request, 'session', url.searchParams.get('tl_tk'));
+    const { core, request, response } = visit;
+    const ticket = browserTicket(core, request);
     if (ticket) signInBrowser(core, response, ticket);
     acknowledge(visit);
   },

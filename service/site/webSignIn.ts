@@ -1,6 +1,6 @@
 import type { IncomingMessage, ServerResponse } from 'node:http';
-import { isWebAddress } from '@base/webAddresses';
-import { isOwnLead, isOwnPage } from '../http/admission';
+import { isOnHost, isWebAddress } from '@base/webAddresses';
+import { ownOrigins } from '../http/admission';
 import { cookiesNamed } from '../http/cookies';
 import { ownProof } from '../http/ownProof';
 import type { ServiceCore } from '../part';
@@ -27,7 +27,8 @@ export function browserAccount(core: ServiceCore, request: IncomingMessage): num
 
 /** By which the browser is known again when somebody has signed out. */
 export function browserMachine(request: IncomingMessage): string | undefined {
-  return cookiesNamed(request, MACHINE_COOKIE)[0];
+  const [machine] = cookiesNamed(request, MACHINE_COOKIE);
+  return machine && ownProof(machine, request);
 }
 
 export function signInBrowser(
@@ -39,8 +40,8 @@ export function signInBrowser(
   const ticket = newTicket();
   core.store.tickets.keep('browser', ownProof(ticket, response.req), uin, session, lifetime);
   setCookie(core, response, `${COOKIE_NAME}=${uin}.${ticket}; Max-Age=${lifetime / 1000}`);
-  const machine = browserMachine(response.req) ?? newTicket();
-  core.signIn.knowMachine(uin, machine);
+  const [machine = newTicket()] = cookiesNamed(response.req, MACHINE_COOKIE);
+  core.signIn.knowMachine(uin, ownProof(machine, response.req));
   setCookie(core, response, `${MACHINE_COOKIE}=${machine}; Max-Age=${MACHINE_LIFETIME}`);
 }
 
@@ -55,24 +56,14 @@ export function setCookie(
   response.appendHeader('set-cookie', `${cookie}; Path=${path}; HttpOnly; SameSite=Lax${secure}`);
 }
 
-/**
- * The sign-in whose lasting ticket the address names. Whoever signs others in under an account of their own
- * gets what these then save, so it counts only for pages of ours.
- */
-export function signInNamed(
-  core: ServiceCore,
-  request: IncomingMessage,
-  purpose: 'web' | 'session',
-  ticket: string | null,
-): Ticket | undefined {
-  return isOwnLead(request, core) ? core.store.tickets.find(purpose, ticket ?? '') : undefined;
-}
-
-/** Only pages of ours, by whichever name the visitor came; nobody is sent on to a foreign site. */
+/** Only pages of ours or of partners, by whichever name the visitor came; nobody is sent on to a foreign site. */
 export function trustedAddress(
   { core, request }: { core: ServiceCore; request: IncomingMessage },
   address: string | null,
 ): string | undefined {
-  const isOurs = address && isWebAddress(address) && isOwnPage(address, core, request.headers.host);
-  return isOurs ? new URL(address).href : undefined;
+  if (!address || !isWebAddress(address)) return undefined;
+  const { href, protocol } = new URL(address);
+  const own = ownOrigins(request.headers.host, core).map((origin) => new URL(origin));
+  const hosts = own.filter((site) => site.protocol === protocol).map(({ host }) => host);
+  return isOnHost(href, [...hosts, ...core.partnerSites], true) ? href : undefined;
 }

@@ -12,6 +12,7 @@ export type TicketPurpose =
   | 'session'
   | 'independent password'
   | 'web sign-in'
+  | 'opened by client'
   | 'client sign-in'
   | 'browser'
   | 'machine';

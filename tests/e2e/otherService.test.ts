@@ -4,7 +4,7 @@ import { join } from 'node:path';
 import type { Page } from 'playwright-core';
 import { expect, it, onTestFinished } from 'vitest';
 import { Faults } from '@service/faults';
-import { startTestService, type TestService } from '@service/testing';
+import { jumpAddress, startTestService, type TestService } from '@service/testing';
 import {
   cloudTree,
   desktopForTest,
@@ -25,7 +25,7 @@ it('gives another service of the same host nothing that was meant for the first'
 
   const first = await desktop.start();
   const page = await first.window('app');
-  await signInPages(page, serviceAddress, user.tickets);
+  await signInPages(page, await jumpAddress({ address: serviceAddress }, user));
   expect(await cookieNames(page, serviceAddress)).toContain('zyvo_session');
   faults.plan('/upload', { kind: 'cut' }, Infinity);
   await dropPaths(page, [join(home, 'diary.txt')]);
@@ -58,16 +58,11 @@ async function serviceWithSameAccounts({ store }: TestService): Promise<TestServ
 }
 
 /** As a page of the service does that the client frames. */
-async function signInPages(
-  page: Page,
-  address: string,
-  { uin, web_st }: { uin: number; web_st: string },
-): Promise<void> {
-  const query = new URLSearchParams({ clientuin: `${uin}`, clientkey: web_st, s_url: address });
+async function signInPages(page: Page, address: string): Promise<void> {
   await page.evaluate(
     (src) =>
       new Promise((onerror) => Object.assign(new Image(), { onerror, onload: onerror, src })),
-    `${address}/zvclient_jump?${query}`,
+    address,
   );
 }
 

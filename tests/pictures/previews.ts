@@ -1,4 +1,5 @@
 import type { Page } from 'playwright-core';
+import { jumpAddress } from '@service/testing';
 import { namedService, startWebBrowser, type TestDesktop } from '../e2e/harness';
 import { presentation, wordDocument, workbook } from '../samples/officeDocuments';
 import { pdfWithoutFont, printedPdf, REPORT } from '../samples/pdfs';
@@ -71,9 +72,7 @@ async function takeOfficePages(desktop: TestDesktop, take: Camera): Promise<void
   try {
     const page = await browser.open(`${serviceAddress}/trans`);
     await take(page, 'document-signed-out');
-    const { uin, web_st } = user.tickets;
-    const signIn = { clientuin: String(uin), clientkey: web_st, s_url: `${serviceAddress}/disk` };
-    await page.goto(`${serviceAddress}/zvclient_jump?${new URLSearchParams(signIn)}`);
+    await page.goto(await jumpAddress({ address: serviceAddress }, user));
     const documents = { docx: wordDocument, xlsx: workbook, pptx: presentation };
     for (const [extension, make] of Object.entries(documents)) {
       const file = service.addFile(

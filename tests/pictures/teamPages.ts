@@ -1,4 +1,4 @@
-import { startTestService } from '@service/testing';
+import { jumpAddress, startTestService } from '@service/testing';
 import { addTeam } from '@service/teams/testing';
 import { startWebBrowser } from '../e2e/harness';
 import type { Camera } from './areas';
@@ -20,10 +20,7 @@ export async function takeTeamPages(take: Camera): Promise<void> {
     };
     await take(await browser.open(await invite(false)), 'team-invitation');
 
-    const { uin, web_st } = lin!.tickets;
-    const signIn = { clientuin: String(uin), clientkey: web_st, s_url: `${service.address}/disk` };
-    const jump = `${service.address}/zvclient_jump?${new URLSearchParams(signIn)}`;
-    const page = await browser.open(jump);
+    const page = await browser.open(await jumpAddress(service, lin!, `${service.address}/disk`));
     await take(page, 'web-drive-empty');
     await page.goto(await invite(true));
     await take(page, 'team-invited');

@@ -61,7 +61,7 @@ export class ModalWindow {
 
   async load(): Promise<void> {
     const address = await this.parts_.external
-      .buildExternalUrl(this.address_)
+      .buildOwnUrl(this.address_)
       .catch((error: unknown) => {
         logger.error(`[app] build external url error: ${String(error)}`);
         return this.address_;

@@ -41,7 +41,8 @@ beforeEach(() => {
     account,
     external: {
       open: async (address) => void desktop.openedAddresses.push(address),
-      buildExternalUrl: (address) => Promise.resolve(`${address}?ticket=secret`),
+      buildExternalUrl: async (address) => address,
+      buildOwnUrl: (address) => Promise.resolve(`${address}?ticket=secret`),
     },
     upgrade: { manualCheckToOutcome: () => Promise.resolve() },
     renderStore: new RenderStore(),

@@ -1,7 +1,8 @@
 import { release } from 'node:os';
-import { expect, it } from 'vitest';
+import { expect, it, onTestFinished } from 'vitest';
 import type { LoginInfo } from '@bridge';
-import type { ShellWindow } from '@shell/api';
+import type { Cookie, ShellWindow } from '@shell/api';
+import { startTestService } from '@service/testing';
 import { enviroment } from '../common';
 import { createExternalService } from './externalService';
 
@@ -10,7 +11,14 @@ const web_st = 'w'.repeat(224);
 const kesh = { loginType: 'kesh', uin: '10001', web_st } as const;
 const tolli = { loginType: 'tolli', uin: '28', openid: 'open', accessToken: 'secret' } as const;
 
-function create(info: LoginInfo | undefined, platform: NodeJS.Platform = 'linux', uid = '77') {
+function create(
+  info: LoginInfo | undefined,
+  platform: NodeJS.Platform = 'linux',
+  uid = '77',
+  serviceAddress = service,
+  takeTicket = async () => 'ticket',
+) {
+  const cookies: Cookie[] = [];
   const opened: string[] = [];
   const said: string[] = [];
   const window = {} as ShellWindow;
@@ -31,16 +39,17 @@ function create(info: LoginInfo | undefined, platform: NodeJS.Platform = 'linux'
       sdk: () => ({ user: { fetchTlLoginTicket: async () => ({ ticket: 'ticket' }) } }),
       relq: () => ({
         invoke: async ({ name }) =>
-          (name === 'TlLoginTicketGet' ? { ticket: 'ticket' } : { tl_uid: uid }) as never,
+          (name === 'TlLoginTicketGet' ? { ticket: await takeTicket() } : { tl_uid: uid }) as never,
       }),
     }),
-    serviceAddress: service,
+    cookies: { set: async (cookie) => void cookies.push(cookie) },
+    serviceAddress,
     trustedSites: ['docs.example'],
     feedbackSite: 'feedback.example',
     tolliAppId: '99',
     platform,
   });
-  return { external, opened, said };
+  return { external, opened, said, cookies };
 }
 
 const version = enviroment.version_;
@@ -119,4 +128,18 @@ it.each([
   const { external } = create({ ...kesh, web_st }, platform);
   const address = await external.buildExternalUrl(service);
   expect(new URL(address).searchParams.get('keyindex')).toBe(keyindex);
+});
+
+it('signs its own windows in beforehand, whoever was there before', async () => {
+  const drive = await startTestService();
+  onTestFinished(() => drive.remove());
+  const { tickets, openid, command } = await drive.addUser('mira');
+  const info = { loginType: 'kesh', uin: String(tickets.uin), web_st } as const;
+  const takeTicket = async () => (await command('TlLoginTicketGet', { openid })).ticket!;
+  const { external, cookies } = create(info, 'linux', '77', drive.address, takeTicket);
+  const page = `${drive.address}/disk`;
+  expect(await external.buildOwnUrl(page)).toBe(page);
+  const cookie = cookies.map(({ name, value }) => `${name}=${value}`).join('; ');
+  expect(await (await fetch(page, { headers: { cookie } })).text()).toContain('mira');
+  expect(cookies[0]).toMatchObject({ path: '/', httpOnly: true, sameSite: 'lax', secure: false });
 });

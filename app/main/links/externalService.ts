@@ -1,7 +1,7 @@
 import { release } from 'node:os';
 import type { LoginInfo } from '@bridge';
-import type { Dialogs, ShellWindow, System } from '@shell/api';
-import { enviroment, logger } from '../common';
+import type { Cookie, Cookies, Dialogs, ShellWindow, System } from '@shell/api';
+import { enviroment, logger, webClient } from '../common';
 import type { RelqRequest } from '../sdk/relqRequest';
 import { isOnHost, isWebAddress, withQuery } from '@base/webAddresses';
 
@@ -17,6 +17,8 @@ export interface ExternalService {
   open(address: string, frameName?: string): Promise<void>;
   /** The address under which a page of the service opens signed in. It counts once. */
   buildExternalUrl(address: string, withoutLogin?: boolean): Promise<string>;
+  /** The same for a window of the client, which is signed in beforehand. Nobody there could answer a question. */
+  buildOwnUrl(address: string): Promise<string>;
 }
 
 /** The signed-in account, as far as a login jump needs it. Fails while nobody is signed in. */
@@ -29,6 +31,8 @@ export interface JumpAccount {
 export interface ExternalServiceParts {
   system: Pick<System, 'openExternal'>;
   dialogs: Pick<Dialogs, 'showErrorBox'>;
+  /** Of the client's windows. */
+  cookies: Pick<Cookies, 'set'>;
   /** The window that the user sees. */
   windowInSight: () => ShellWindow | undefined;
   account: () => JumpAccount;
@@ -42,7 +46,8 @@ export interface ExternalServiceParts {
 const WEB_ST_LENGTH = 224;
 
 export function createExternalService(parts: ExternalServiceParts): ExternalService {
-  const { system, dialogs, windowInSight, serviceAddress, trustedSites, feedbackSite } = parts;
+  const { system, dialogs, cookies, windowInSight } = parts;
+  const { serviceAddress, trustedSites, feedbackSite } = parts;
   const { platform = process.platform } = parts;
   const { host } = new URL(serviceAddress);
   /** Addresses for which a ticket is awaited. Who sees nothing happen clicks again, and wants one page. */
@@ -68,6 +73,17 @@ export function createExternalService(parts: ExternalServiceParts): ExternalServ
 
   return {
     buildExternalUrl,
+    async buildOwnUrl(address) {
+      const built = await buildExternalUrl(address);
+      if (!built.startsWith(new URL('/', serviceAddress).href) || built === address) return built;
+      const answer = await webClient.request(built, { method: 'POST' });
+      answer.destroy();
+      const { location, 'set-cookie': given = [] } = answer.headers;
+      // Older services sign in only the browser itself.
+      if (!location) return built;
+      for (const cookie of given) await cookies.set(readCookie(cookie, built));
+      return new URL(location, built).href;
+    },
     async open(address, frameName) {
       if (!isWebAddress(address) || awaited.has(address)) return;
       awaited.add(address);
@@ -86,6 +102,17 @@ export function createExternalService(parts: ExternalServiceParts): ExternalServ
         void dialogs.showErrorBox('无法打开浏览器', advice, windowInSight());
       });
     },
+  };
+}
+
+/** As the service writes those of a sign-in: for all of its pages, and out of the reach of scripts. */
+function readCookie(text: string, url: string): Cookie {
+  const [, name = '', value = ''] = /^([^=]+)=([^;]*)/.exec(text) ?? [];
+  const [, lifetime = 0] = /; Max-Age=(\d+)/.exec(text) ?? [];
+  return {
+    ...{ url, name, value, path: '/', httpOnly: true, sameSite: 'lax' },
+    secure: text.includes('; Secure'),
+    expirationDate: Math.floor(Date.now() / 1000) + Number(lifetime),
   };
 }
 

@@ -35,6 +35,7 @@ export function createServices(shell: Shell) {
   const external = createExternalService({
     system: shell.system,
     dialogs: shell.dialogs,
+    cookies: shell.cookies,
     windowInSight: () => windows.inSight(mainPage),
     account: () => nativeBridge,
     serviceAddress,

@@ -24,6 +24,7 @@ beforeEach(() => {
     external: {
       open: (address) => desktop.shell.system.openExternal(address),
       buildExternalUrl: (address) => Promise.resolve(address),
+      buildOwnUrl: (address) => Promise.resolve(address),
     },
     createPlayer: () => {
       const played: VideoPlayRequest[] = [];

@@ -37,11 +37,8 @@ export class FormRoad {
         throw error;
       },
     );
-    // The sender has been admitted, so it is a page of the service, the client or a partner.
-    const sender = new URL(request.headers.origin ?? this.core.address()).origin;
-    const script = `const result = { ret: ${ret} };
-      try { parent.zyvo_post_end(result); } catch { parent.postMessage(result, '*'); }`;
-    answerPage(response, 200, '上传', html``, sender, { style: '', script });
+    const script = `parent.zyvo_post_end({ ret: ${ret} });`;
+    answerPage(response, 200, '上传', html``, "'self'", { style: '', script });
   }
 
   private async take(request: IncomingMessage): Promise<void> {

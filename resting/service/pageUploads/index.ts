@@ -1,7 +1,5 @@
 import { answerText, HttpError } from '@service/http/bodies';
 import type { CommandRoad } from '@service/http/commandRoad';
-import { letPageRead } from '@service/http/letPageRead';
-import type { Roads } from '@service/http/roadTable';
 import type { ServiceCore, ServicePart } from '@service/part';
 import type { UploadRoad } from '@service/transfer/uploadRoad';
 import { FormRoad } from './formRoad';
@@ -20,26 +18,17 @@ export function startPageUploads(
   const formRoad = new FormRoad(core);
   return {
     roads: {
-      '/vantorup_v2/zyvo': forPages(sliceRoad.handle.bind(sliceRoad)),
-      '/upload_test/zyvo': forPages(sliceRoad.handle.bind(sliceRoad)),
-      '/diffsync/': forPages(async (request, response) => {
+      '/vantorup_v2/zyvo': sliceRoad.handle.bind(sliceRoad),
+      '/upload_test/zyvo': sliceRoad.handle.bind(sliceRoad),
+      async '/diffsync/'(request, response) {
         if (request.method !== 'POST') throw new HttpError(405, 'Only POST is understood here');
         await formRoad.handle(request, response);
-      }),
-      '/vantor_report/zyvo': forPages(async (request, response) => {
+      },
+      async '/vantor_report/zyvo'(request, response) {
         await noteStatistics(core, request);
         answerText(response, 200, '');
-      }),
+      },
     },
     tidy: () => slices.tidy(),
-  };
-}
-
-/** Pages of other origins ask first whether they may. */
-function forPages(road: Roads[string]): Roads[string] {
-  return (request, response, url, rest) => {
-    letPageRead(request, response);
-    if (request.method === 'OPTIONS') return void response.writeHead(204).end();
-    return road(request, response, url, rest);
   };
 }

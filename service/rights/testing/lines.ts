@@ -108,9 +108,9 @@ export const silentPages = [
     /vip_frozen /xy.html /zvclient_jump
   `).map((path) => `GET ${path}`),
   ...wordsOf(`
-    /appeal /cgi-bin/xlogin /disk/cleardir /feedback.html /inbox/* /invite/* /login /newcgi/web_tl_login.fcg
-    /pic_uploader.fcg /product/16980 /promly/GetAds /promly/UserActionReport /proxy/domain/** /register
-    /team/new /vip_frozen
+    / /appeal /cgi-bin/xlogin /create /disk/cleardir /feedback.html /inbox/* /invite/* /login
+    /newcgi/web_tl_login.fcg /pic_uploader.fcg /product/16980 /promly/GetAds /promly/UserActionReport
+    /proxy/domain/** /register /team/new /vip_frozen /zvclient_jump
   `).map((path) => `POST ${path}`),
   'PUT /piece/*',
 ];

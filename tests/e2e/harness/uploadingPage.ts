@@ -3,13 +3,12 @@ import type { IncomingMessage, ServerResponse } from 'node:http';
 import { fileURLToPath } from 'node:url';
 import { build, type Rollup } from 'vite';
 import { alias } from '@build/aliases';
-import { startTestService } from '@service/testing';
+import { jumpAddress, startTestService } from '@service/testing';
 import { startWebBrowser } from './webBrowser';
 import { namedService } from './webPages';
 
 /**
- * A signed-in browser with a page that uses its own upload engine, at an origin below the
- * service's name as the client's pages are. `before` may hold up the service's requests, and answers
+ * A signed-in browser with a page of the service's site that uses its own upload engine. `before` may hold up the service's requests, and answers
  * true for one that it took over.
  */
 export async function openUploadingPage(
@@ -26,22 +25,17 @@ export async function openUploadingPage(
     ...named,
     log: (line) => log.push(line),
     async intercept(request, response) {
-      if (!request.headers.host?.startsWith('app.')) {
-        return (await before?.(request, response)) === true;
-      }
-      const [type, text] = request.url === '/page.js' ? ['javascript', script] : ['html', markup];
+      const { pathname } = new URL(request.url!, named.address);
+      if (!pathname.startsWith('/page')) return (await before?.(request, response)) === true;
+      const [type, text] = pathname === '/page.js' ? ['javascript', script] : ['html', markup];
       response.writeHead(200, { 'content-type': `text/${type}; charset=utf-8` }).end(text);
       return true;
     },
   });
   const user = await service.addUser('mira');
   const browser = await startWebBrowser(process.env, named.address);
-  const query = new URLSearchParams({
-    clientuin: String(user.tickets.uin),
-    clientkey: user.tickets.web_st,
-    s_url: `http://app.zyvo.localhost:${named.port}/?folder=${user.mainFolder}`,
-  });
-  const page = await browser.open(`${named.address}/zvclient_jump?${query}`);
+  const address = `${named.address}/page?folder=${user.mainFolder}`;
+  const page = await browser.open(await jumpAddress(service, user, address));
   await page.exposeFunction('createDir', (pdir_key: string, dir_name: string) =>
     user.command('DiskDirCreate', { pdir_key, dir_name }),
   );
