@@ -86,15 +86,14 @@ function isUsual({ core, request }: Visit, given: Ticket, present: Ticket | unde
 function askFirst(visit: Visit, given: Ticket, present: Ticket | undefined, target: string): void {
   const nameOf = ({ uin }: Ticket) =>
     html`<bdi>${visit.core.store.accounts.byUin(uin)!.name}</bdi>`;
-  const now = present && html`此浏览器已登录账号 ${nameOf(present)}。`;
   const next = html`<p class="quiet block">
-      ${now ?? ''}切换后，在网页中保存的内容都会存入账号
-      ${nameOf(given)}。如果不是你刚从客户端打开的页面，请不要切换。
+      ${present ? html`此浏览器已登录账号 ${nameOf(present)}。` : ''}登录账号 ${nameOf(given)}
+      后，在网页中保存的内容都会存入该账号。如果这个页面不是你刚从客户端打开的，请不要登录。
     </p>
     <form class="stack block" method="post">
-      <button class="primary">登录 ${nameOf(given)}</button>
-    </form>
-    <p class="block"><a href="${target}">${present ? '继续使用当前账号' : '不登录'}</a></p>`;
+      <button><span>登录 ${nameOf(given)}</span></button>
+      <a class="button" href="${target}">${present ? '继续使用当前账号' : '不登录'}</a>
+    </form>`;
   const text = present ? '要切换账号吗？' : '要登录此账号吗？';
   showOutcome(visit, { status: 200, mark: 'alert', text, next });
 }

@@ -109,7 +109,9 @@ it('leads from the sign-in to a new account and back, without losing where peopl
 });
 
 it('tells from whom feedback comes, also when the page is not signed in', async () => {
-  const told = await visit('/product/16980', { nickname: '林一; A=b' }, { cookie: '' });
+  // By a page of the client, which has another origin.
+  const origin = 'http://app.zyvo.localhost';
+  const told = await visit('/product/16980', { nickname: '林一; A=b' }, { origin });
   const [writer] = told.headers.get('set-cookie')!.split(';');
   await visit('/feedback.html', { text: 'one' }, { cookie: writer });
   await visit('/feedback.html', { text: 'two', contact: 'a@b.test' }, { cookie: writer });

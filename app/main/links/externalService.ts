@@ -78,9 +78,9 @@ export function createExternalService(parts: ExternalServiceParts): ExternalServ
       if (!built.startsWith(new URL('/', serviceAddress).href) || built === address) return built;
       const answer = await webClient.request(built, { method: 'POST' });
       answer.destroy();
-      const { location, 'set-cookie': given = [] } = answer.headers;
-      // Older services sign in only the browser itself.
-      if (!location) return built;
+      const { location = built, 'set-cookie': given = [] } = answer.headers;
+      // Older services sign in only who opens the address.
+      if (given.length === 0) return built;
       for (const cookie of given) await cookies.set(readCookie(cookie, built));
       return new URL(location, built).href;
     },
