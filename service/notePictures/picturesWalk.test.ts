@@ -2,7 +2,7 @@ import { hash } from 'node:crypto';
 import { existsSync } from 'node:fs';
 import { afterAll, beforeAll, expect, it } from 'vitest';
 import { walkAtRandom } from '@tests/randomWalks';
-import { setState } from '../manage/accounts';
+import { manage } from '../manage';
 import { post, startTestService, type TestService, type TestUser } from '../testing';
 
 const DAY = 24 * 60 * 60 * 1000;
@@ -162,8 +162,8 @@ class Walk {
   }
 
   private async reset(name: string): Promise<void> {
-    await setState(service.store, [name, 'reset', 'delete-all-files']);
-    await setState(service.store, [name, 'normal']);
+    await manage(service.store, ['state', name, 'reset', 'delete-all-files']);
+    await manage(service.store, ['state', name, 'normal']);
     if (this.filed === name) this.filed = undefined;
     for (const note of this.notes.filter(({ owner }) => owner === name)) this.clear(note);
     this.forgetUnnamed([name]);

@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, it } from 'vitest';
 import { resultCodes, type FileSearchbyKeyWordMsgRsp, type NoteAddMsgReq } from '@protocol';
-import { setState } from '../manage/accounts';
+import { manage } from '../manage';
 import { startTestService, type TestService, type TestUser } from '../testing';
 
 const DAY = 24 * 60 * 60 * 1000;
@@ -297,7 +297,7 @@ it('counts notes against the space of their owner, until they are deleted for go
 
 it('loses notes and groups with the reset of the account', async () => {
   await add('a', { group_id: await addGroup('g') });
-  await setState(service.store, ['mira', 'reset', 'delete-all-files']);
+  await manage(service.store, ['state', 'mira', 'reset', 'delete-all-files']);
   expect(await titles()).toEqual([]);
   expect((await user.command('NoteGroupList', {})).group_items).toHaveLength(4);
 });
