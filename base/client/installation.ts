@@ -81,12 +81,12 @@ export class Installation {
     });
   }
 
-  /** `isTold`: the user has seen it happen. */
-  markFailed(version: string, isTold: boolean): void {
+  /** Only of a version whose archive was signed. */
+  markFailed(version: string): void {
     const state = this.readState_();
     if (!state) return;
     const broken = [...state.broken.filter((other) => other !== version), version];
-    this.note_({ ...state, broken, told: isTold ? version : state.told });
+    this.note_({ ...state, broken });
   }
 
   /** The newer version that failed last; answered once, so that the user is told once. */

@@ -30,9 +30,6 @@ interface Manifest {
   system?: string;
 }
 
-/** The version itself is at fault: it would fail again. */
-class WrongUpdate extends Error {}
-
 /**
  * Fetches the newer version that a feed offers and puts it in the place of this one. Nothing of an
  * archive is used before its digest and signature are right.
@@ -75,7 +72,10 @@ export class AutoUpdater extends EventEmitter {
     return { updateInfo: this.offered_ };
   }
 
-  /** Rejects when the version can't be had whole and unchanged. One download runs at a time. */
+  /**
+   * Rejects when the version can't be had whole and unchanged. That says nothing of the version: anybody may
+   * offer something else under its number. One download runs at a time.
+   */
   downloadUpdate(): Promise<void> {
     this.download_ ??= this.start_().finally(() => (this.download_ = undefined));
     return this.download_;
@@ -100,7 +100,7 @@ export class AutoUpdater extends EventEmitter {
       logger.info(`[auto updater] version ${ready.version} is installed`);
     } catch (error) {
       this.emit('error', error);
-      installation.markFailed(ready.version, false);
+      installation.markFailed(ready.version);
     }
   }
 
@@ -111,18 +111,12 @@ export class AutoUpdater extends EventEmitter {
     if (!installation || !offered) throw new Error('There is nothing to install');
     if (!isBelow(version, offered.version)) throw new Error('The offered version is no newer one');
     if (!publicKey) throw new Error('The setting "updateKey" is missing');
-    try {
-      await this.prepare_(offered, installation);
-    } catch (error) {
-      if (error instanceof WrongUpdate) installation.markFailed(offered.version, true);
-      throw error;
-    }
+    await this.prepare_(offered, installation);
   }
 
   private async prepare_(offered: UpdateInfo, installation: Installation): Promise<void> {
-    if (!isSigned(offered, this.parts_.publicKey)) {
-      throw new WrongUpdate("The update's signature is wrong");
-    }
+    if (!isSigned(offered, this.parts_.publicKey))
+      throw new Error("The update's signature is wrong");
     const staging = await installation.makeStaging();
     const archive = `${staging}.zip`;
     try {
@@ -146,7 +140,7 @@ export class AutoUpdater extends EventEmitter {
     const count = new Transform({
       transform: (chunk: Buffer, _encoding, done) => {
         received += chunk.length;
-        if (received > size) return done(new WrongUpdate('The archive is larger than stated'));
+        if (received > size) return done(new Error('The archive is larger than stated'));
         digest.update(chunk);
         const percent = (received / size) * 100;
         if (Math.floor(percent) > lastPercent) {
@@ -158,8 +152,7 @@ export class AutoUpdater extends EventEmitter {
     });
     const body = await openBody(new URL(path, this.feed_).href);
     await pipeline(body, count, createWriteStream(archive));
-    if (digest.digest('base64') !== sha512)
-      throw new WrongUpdate('The archive is not the stated one');
+    if (digest.digest('base64') !== sha512) throw new Error('The archive is not the stated one');
   }
 
   /** The key may have signed other products, systems and versions, too. */
@@ -171,7 +164,7 @@ export class AutoUpdater extends EventEmitter {
       manifest.system === thisSystem;
     if (!isRight) {
       const { productName, version: packed, system } = manifest;
-      throw new WrongUpdate(`The archive holds ${productName} ${packed} for ${system}`);
+      throw new Error(`The archive holds ${productName} ${packed} for ${system}`);
     }
   }
 }

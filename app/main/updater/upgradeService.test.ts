@@ -187,7 +187,7 @@ it('installs an update that unsaved work has stopped when the client ends', asyn
 });
 
 it('tells once that a newer version has failed', async () => {
-  installation.markFailed(VERSION, false);
+  installation.markFailed(VERSION);
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
   try {
     for (const boxes of [[expect.stringContaining(`版本 ${VERSION} 更新失败`)], []]) {
@@ -222,8 +222,8 @@ it('leaves no choice when the update is forced', async () => {
   expect(steps).toContain('too old: true');
 });
 
-it.each<[string, () => unknown, isBroken?: boolean]>([
-  ['breaks off', () => (isCut = true), false],
+it.each<[string, () => unknown]>([
+  ['breaks off', () => (isCut = true)],
   [
     'was changed on its way',
     async () => {
@@ -245,14 +245,14 @@ it.each<[string, () => unknown, isBroken?: boolean]>([
     },
   ],
 ])(
-  'says that the download failed when it %s, and stays as it is',
-  async (_name, prepare, isBroken = true) => {
+  'says that the download failed when it %s, stays as it is, and takes no version for broken',
+  async (_name, prepare) => {
     await prepare();
     expect(await upgrade.checkUpdate({ auto: false })).toBe(true);
     await vi.waitFor(() => expect(steps).toContain('failed: true'), 3000);
     expect(steps.join()).not.toMatch(/quit|exit/);
     const { updateInfo } = await upgrade.checkYml('feed/');
-    expect(installation.hasFailed(updateInfo.version)).toBe(isBroken);
+    expect(installation.hasFailed(updateInfo.version)).toBe(false);
     expect(installation.current).toBe('5.2.1611');
   },
 );
