@@ -7,7 +7,7 @@ import { callFor, ServerAwayError } from '@base/mounts';
 import { digestOfFile } from '@native/api/digest';
 import type { DownloadEngine } from '@native/api/download';
 import { loggerService } from '../common';
-import { localFolderName, localName, placeOf, splitName } from '../files/localName';
+import { localFolderName, localName, numberedName, placeOf, shownInHome } from '../files/localName';
 import { ClaimFile } from './claimFile';
 
 /** Of a download's file, and of its temporary files. */
@@ -16,6 +16,8 @@ const DIGITS = 16;
 const SMALL_FILE = 1 << 20;
 /** No older client has numbered a name higher. */
 const MOST_NUMBERED = 10_000;
+/** Older clients cut names here, and left the number to follow. */
+const FORMERLY_LONGEST = 235;
 const logger = loggerService.getLogger('uploaddownload');
 
 interface Copy extends DownloadCopy {
@@ -115,7 +117,7 @@ export class Claims {
     if (own?.hasCome && existing !== 'folder') {
       if (!isAnew && !this.isOlderThanItsFolder(own, copy.folder)) throw new FolderMovedError();
       // By the new claim, what was in it is known to be older.
-      if (!existing) this.claim(wish, own.number, false);
+      if (!existing) this.claim(wish, own.number, false, own.name);
     }
     const { name } = own && existing !== 'file' ? own : await this.chooseFree(wish);
     const path = join(wish.folder, name);
@@ -182,14 +184,14 @@ export class Claims {
     }
     const { name, number, content, replaces } = own;
     const { existing, leftovers } = await this.lookAt(wish, name);
-    if (!existing) return this.claim(wish, number, false);
+    if (!existing) return this.claim(wish, number, false, name);
     const hasCome = existing === 'file' && (await holds(wish, own));
     if (hasCome && content === contentOf(wish)) {
       // The files of its state go last.
       if (leftovers) this.engine.discardData?.(wish.folder, name);
       return { name, replaces, isThere: true };
     }
-    if (hasCome || (existing === 'file' && replaces)) return this.claim(wish, number, true);
+    if (hasCome || (existing === 'file' && replaces)) return this.claim(wish, number, true, name);
     // Something else has come to its place.
     this.discard(wish);
     return undefined;
@@ -197,25 +199,29 @@ export class Claims {
 
   private ownOf(copy: Copy): OwnClaim | undefined {
     const claim = this.find(copy.id);
-    const name = claim && nameOf(copy, claim.number);
-    const isSame = name && this.placeOf(join(copy.folder, name)) === claim.place;
-    return isSame ? { ...claim, name } : undefined;
+    const isOwn = (name: string) => this.placeOf(join(copy.folder, name)) === claim?.place;
+    const name = claim && namesOf(copy, claim.number).find(isOwn);
+    return name === undefined ? undefined : { ...claim!, name };
   }
 
   /** Older clients have told only which name a copy had. */
   private takeOver(wish: Wish): OwnClaim | undefined {
     if (!wish.formerName) return undefined;
     for (let number = 0; number < MOST_NUMBERED; number += 1) {
-      if (nameOf(wish, number) !== wish.formerName) continue;
-      return this.claim(wish, number, wish.overwrite) && this.ownOf(wish);
+      if (!namesOf(wish, number).includes(wish.formerName)) continue;
+      return this.claim(wish, number, wish.overwrite, wish.formerName) && this.ownOf(wish);
     }
     return undefined;
   }
 
   /** Nothing where one of the names is another copy's. */
-  private claim(wish: Wish, number: number, replaces: boolean): Target | undefined {
+  private claim(
+    wish: Wish,
+    number: number,
+    replaces: boolean,
+    name = nameOf(wish, number),
+  ): Target | undefined {
     const { id, folder, size } = wish;
-    const name = nameOf(wish, number);
     const path = join(folder, name);
     const isOthers = (each: string) => (this.owners.get(this.placeOf(each)) ?? id) !== id;
     if (pathsBeside(path).some(isOthers)) return undefined;
@@ -274,12 +280,19 @@ export class Claims {
   }
 }
 
-/** "a.txt", "a(1).txt", "a(2).txt" and so on; a folder has its number at the end. */
-function nameOf({ name, isFolder }: Copy, number: number): string {
-  const wanted = isFolder ? localFolderName(name, process.platform) : localName(name);
-  if (number === 0) return wanted;
-  const { base, extension } = isFolder ? { base: wanted, extension: '' } : splitName(wanted);
-  return `${base}(${number})${extension}`;
+function nameOf(
+  { name, folder, isFolder = false }: Copy,
+  number: number,
+  longest?: number,
+): string {
+  const { platform } = process;
+  const wanted = (isFolder ? localFolderName : localName)(name, platform, longest);
+  return numberedName(shownInHome(wanted, folder, platform), number, isFolder, platform);
+}
+
+/** The copy may have either: the second is that of older clients. */
+function namesOf(copy: Copy, number: number): string[] {
+  return [nameOf(copy, number), nameOf(copy, number, FORMERLY_LONGEST)];
 }
 
 /** A copy at one of these would share it, or a temporary file, with one at this path. */

@@ -1,4 +1,4 @@
-import { createHash } from 'node:crypto';
+import { createHash, hash } from 'node:crypto';
 import {
   closeSync,
   existsSync,
@@ -8,6 +8,7 @@ import {
   readFileSync,
   renameSync,
   rmSync,
+  symlinkSync,
   writeFileSync,
 } from 'node:fs';
 import { tmpdir } from 'node:os';
@@ -148,10 +149,37 @@ it('spares what lies under a temporary name when it replaces a file, too', async
   expect(await create('1/f', 'a.txt', { overwrite: true })).toBe('a(1).txt');
 });
 
-it('numbers a name that is as long as a name may be', async () => {
-  const base = 'a'.repeat(231);
-  put(`${base}.txt`);
-  expect(await create('1/f', `${base}.txt`)).toBe(`${base}(1).txt`);
+it('goes on under the name that an older client has cut', async () => {
+  const long = `${'a'.repeat(240)}.txt`;
+  const cut = `${'a'.repeat(231)}(1).txt`;
+  const place = hash('sha1', join(folder, cut)).slice(0, 16);
+  const former = { id: '0/f', place, number: 1, content: '', size: 1, replaces: false };
+  writeFileSync(claims, `${JSON.stringify(former)}\n`);
+  start();
+  expect(await createAll([long, long])).toEqual([cut, long]);
+  start();
+  expect(await create('0/f', long)).toBe(cut);
+  expect(await create('2/f', long, { formerName: `${'a'.repeat(231)}.txt` })).toBe(
+    `${'a'.repeat(231)}.txt`,
+  );
+});
+
+it('hides nothing in the home folder, whatever way leads there', async () => {
+  const home = join(folder, 'home');
+  mkdirSync(home);
+  symlinkSync('home', join(folder, 'link'));
+  vi.stubEnv('HOME', home);
+  onTestFinished(() => void vi.unstubAllEnvs());
+  const wanted = info('.bash_profile');
+  const take = async (id: string, place: string) =>
+    (await service.createDownload(id, join(folder, place), wanted, true, () => {})).filename;
+  const makeFolder = (place: string) =>
+    service.makeFolder({ id: `3/${place}`, folder: join(folder, place), name: '.config' }, false);
+  expect(await take('0/f', 'home')).toBe('_bash_profile');
+  expect(await take('1/f', 'link')).toBe('_bash_profile');
+  expect(await take('2/f', 'home/project')).toBe('.bash_profile');
+  expect(await makeFolder('link')).toBe('_config');
+  expect(await makeFolder('home/project')).toBe('.config');
 });
 
 it.each([

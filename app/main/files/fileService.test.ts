@@ -198,9 +198,9 @@ it('finds a free name for a cloud folder, and makes none outside the local one',
   mkdirSync(join(folder, 'New'));
   symlinkSync('nowhere', join(folder, 'New(1)'));
   expect(await service.checkFoldernameConflict(folder, 'New')).toBe('New(2)');
-  const longest = 'a'.repeat(235);
+  const longest = 'a'.repeat(255);
   mkdirSync(join(folder, longest));
-  expect(await service.checkFoldernameConflict(folder, longest)).toBe(`${longest}(1)`);
+  expect(await service.checkFoldernameConflict(folder, longest)).toBe(`${'a'.repeat(252)}(1)`);
   expect(await service.checkFoldernameConflict(folder, '../New')).toBe('.._New');
   const made = new Promise((resolve) => service.createDirectory(`${folder}/../out`, resolve));
   expect(await made).toBeInstanceOf(Error);

@@ -8,7 +8,7 @@ import { callFor, ServerAwayError } from '@base/mounts';
 import { digestOfFile } from '@native/api/digest';
 import type { Dialogs, ShellWindow, System } from '@shell/api';
 import { enviroment, logger } from '../common';
-import { localFolderName, placeOf } from './localName';
+import { localFolderName, numberedName, placeOf, shownInHome } from './localName';
 import { documentsIn, mayBeOnlyCopy, setUploadedCopies } from './editedCopies';
 import { EditWatch } from './editWatch';
 import { measure, trim } from './folderSpace';
@@ -162,11 +162,12 @@ export class FileService implements Served<FileServiceBridge> {
 
   /** The name under which a cloud folder can be made in the local folder. */
   async checkFoldernameConflict(folder: string, name: string): Promise<string> {
-    const wanted = localFolderName(name, this.platform_);
+    const platform = this.platform_;
+    const wanted = shownInHome(localFolderName(name, platform), folder, platform);
     try {
       await this.makeFolder_(folder);
       for (let number = 0; ; number += 1) {
-        const free = number === 0 ? wanted : `${wanted}(${number})`;
+        const free = numberedName(wanted, number, true, platform);
         const path = resolve(folder, free);
         // A link that leads nowhere takes the place, too.
         const facts = (await factsOf(path)) ?? (await factsOf(path, lstat));

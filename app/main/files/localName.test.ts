@@ -1,5 +1,5 @@
 import { describe, expect, it } from 'vitest';
-import { CloudNameError, localName } from './localName';
+import { CloudNameError, localName, numberedName } from './localName';
 
 describe('localName', () => {
   it.each<[NodeJS.Platform, string, string]>([
@@ -24,11 +24,17 @@ describe('localName', () => {
     expect(() => localName(name, platform)).toThrow(CloudNameError);
   });
 
-  it('leaves room for endings in names that are too long for a file', () => {
-    const kept = localName(`${'长'.repeat(100)}.docx`, 'linux');
-    expect(Buffer.byteLength(kept)).toBeLessThan(240);
-    expect(kept.endsWith('长.docx')).toBe(true);
-    const numbered = kept.replace('.docx', '(12).docx');
-    expect(localName(numbered, 'linux')).toBe(numbered);
+  it('cuts nothing from a name that a file can have, and of a longer one the end of its base', () => {
+    const longest = `${'长'.repeat(83)}a.docx`;
+    expect(localName(longest, 'linux')).toBe(longest);
+    expect(localName(`长${longest}`, 'linux')).toBe(`${'长'.repeat(83)}.docx`);
   });
+});
+
+it.each([
+  ['a', true, 'a'.repeat(255), `${'a'.repeat(251)}(12)`],
+  ['a file with an ending', false, `${'长'.repeat(84)}.md`, `${'长'.repeat(82)}(12).md`],
+  ['what only looks like one', false, `a.${'b'.repeat(253)}`, `a.${'b'.repeat(249)}(12)`],
+])('numbers the longest name of %s', (_what, isFolder, name, numbered) => {
+  expect(numberedName(name, 12, isFolder, 'linux')).toBe(numbered);
 });

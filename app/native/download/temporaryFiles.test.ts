@@ -46,6 +46,17 @@ it.each([
   expect(lookAtTarget({ target, sha1, size: content.length }).leftovers).toBe('other');
 });
 
+it('finds a place beside the longest names, one for each', async () => {
+  const names = ['one.txt', 'two.txt'].map((end) => 'a'.repeat(255 - end.length) + end);
+  const files = names.map((name) => PartialFile.open(join(folder, name), sha1, content.length));
+  for (const file of files) file.write(content, 0);
+  for (const file of files) {
+    await file.complete({ replaces: false }, new AbortController().signal);
+    file.close();
+  }
+  expect(readdirSync(folder).sort()).toEqual(names);
+});
+
 it('goes on with what was saved of this content alone', () => {
   const file = PartialFile.open(target, sha1, 5_000_000);
   file.write(content, 0);

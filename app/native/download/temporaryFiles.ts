@@ -1,10 +1,14 @@
+import { hash } from 'node:crypto';
 import { closeSync, fstatSync, lstatSync, readFileSync, rmSync } from 'node:fs';
+import { basename, dirname, join } from 'node:path';
 import { openOwn } from '@base/openChosen';
 import type { TargetFacts } from '../api/download';
 import type { ByteRange } from '../transfer';
 import type { LookOrder } from './messages';
 
 const LONGEST_STATE = 1 << 20;
+/** In bytes: the systems' limit, without the longest ending. */
+const LONGEST_NAME = 255 - 'v1.zvcfg'.length;
 
 interface State {
   sha1: string;
@@ -14,8 +18,18 @@ interface State {
   done: ByteRange[];
 }
 
-export const dataPath = (target: string) => `${target}.zvdl`;
-export const statePaths = (target: string) => [`${target}.zvcfg`, `${target}v1.zvcfg`];
+export const dataPath = (target: string) => `${start(target)}.zvdl`;
+export const statePaths = (target: string) => [
+  `${start(target)}.zvcfg`,
+  `${start(target)}v1.zvcfg`,
+];
+
+/** The target itself, or what stands for it where its name leaves no room for an ending. */
+function start(target: string): string {
+  const name = basename(target);
+  if (Buffer.byteLength(name) <= LONGEST_NAME) return target;
+  return join(dirname(target), hash('sha1', name));
+}
 
 /** What lies at a target and beside it, for whoever chooses a name for this content. */
 export function lookAtTarget(order: LookOrder): TargetFacts {
