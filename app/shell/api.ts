@@ -193,6 +193,11 @@ export interface ShellWindow extends Events<WindowEvents> {
    * gets one; the listener may open the address elsewhere.
    */
   setWindowOpenHandler(handler: (address: string, frameName: string) => void): void;
+  /**
+   * Whether the user has pressed something in a page of the web that has opened nothing since: for each
+   * press it may open one other page.
+   */
+  takePress(): boolean;
   /** Native handle of the window as the window system names it; empty without a display. */
   getNativeHandle(): string;
 }

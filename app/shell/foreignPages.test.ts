@@ -24,6 +24,17 @@ const takeOver = `<button>go</button><script>onclick = () => {
   catch { fetch('/refused') }
 }</script>`;
 
+/** Tries all ways at once, by itself and for a press. */
+const opening = `<button>go</button><a href="/linked" target="_blank"></a><script>
+  const openAll = () => {
+    open('/opened');
+    document.querySelector('a').click();
+    location = '/file';
+  };
+  openAll();
+  onclick = ({ isTrusted }) => isTrusted && openAll();
+</script>`;
+
 const objecting = `<button>go</button><script>onclick = () => {
   onbeforeunload = (event) => event.preventDefault();
   location = '/page';
@@ -59,7 +70,10 @@ beforeAll(async () => {
     else if (url === '/take-over') response.writeHead(200, html).end(takeOver);
     else if (url === '/objecting') response.writeHead(200, html).end(objecting);
     else if (url === '/leaving') response.writeHead(200, html).end(leaving);
-    else if (url === '/field') response.writeHead(200, html).end('<input value="word">');
+    else if (url === '/opening') response.writeHead(200, html).end(opening);
+    else if (url === '/file') {
+      response.writeHead(200, { 'content-disposition': 'attachment' }).end('content');
+    } else if (url === '/field') response.writeHead(200, html).end('<input value="word">');
     else if (url.startsWith('/picture')) {
       response.writeHead(200, { 'content-type': 'image/svg+xml' }).end(picture);
     } else if (url === '/endless-picture') {
@@ -143,14 +157,29 @@ test('text fields have a menu in frames of the service, and none in those of str
     '<iframe height="300" src="${stranger}/field"></iframe><iframe height="300" src="${friend}/field"></iframe>')`);
   const [strange, friendly] = [0, 1].map((at) => page.locator('iframe').nth(at).contentFrame());
   await strange!.locator('input').click({ button: 'right' });
+  expect(await page.getByRole('menuitem').count()).toBe(0);
   await friendly!.locator('input').click({ button: 'right' });
-  await friendly!.getByRole('menuitem', { name: '全选' }).click();
+  // Where the frame can neither hide nor stretch it.
+  await page.getByRole('menuitem', { name: '全选' }).click();
   const selected = (): Promise<string> =>
     friendly!.locator('input').evaluate((field: HTMLInputElement) => {
       return field.value.slice(field.selectionStart!, field.selectionEnd!);
     });
   await vi.waitFor(async () => expect(await selected()).toBe('word'), patiently);
-  expect(await strange!.getByRole('menuitem').count()).toBe(0);
+});
+
+test('a frame opens one page elsewhere for each press, and none by itself', async () => {
+  const window = await openOwnPage();
+  const openedElsewhere: string[] = [];
+  window.setWindowOpenHandler((address) => openedElsewhere.push(address));
+  const page = await debuggedPage('/plain/');
+  await window.evaluate(`document.body.insertAdjacentHTML('beforeend',
+    '<iframe src="${friend}/opening"></iframe>')`);
+  const countDownloads = () => asked.filter((path) => path === '/file').length;
+  await vi.waitFor(() => expect(countDownloads()).toBe(1), patiently);
+  await page.frameLocator('iframe').getByRole('button').click({ noWaitAfter: true });
+  await vi.waitFor(() => expect(countDownloads()).toBe(2), patiently);
+  await vi.waitFor(() => expect(openedElsewhere).toEqual([`${friend}/opened`]), patiently);
 });
 
 test('a frame that objects to leaving does not close the window', async () => {

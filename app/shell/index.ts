@@ -5,6 +5,8 @@
  * - Only a top document that the shell has answered itself gets the bridge, and proves it with every call.
  *   No server speaks for the program's origin (`reach.ts`). Its pages show anything and run only their own
  *   files (`contentPolicy.ts`); frames can't send the window elsewhere, and no page starts another program.
+ * - What acts for the user is drawn into the program's own pages only, and a page of the web opens another one
+ *   only for a press.
  * - The window itself draws pictures, and an SVG of a few lines can stand for endless ones: such are refused
  *   (`pictureWeight.ts`).
  * - A page calls the main process in two ways: a question blocks it for some milliseconds, `method.post(…)`

@@ -93,7 +93,8 @@ export class ModalWindow {
     if (!call.scheme) return;
     event.preventDefault();
     const isTrusted = from === this.trustedOrigin_ || this.parts_.isServiceOrigin(from);
-    if (isTrusted) this.callbacks_.onJsApi(call);
+    const opensPage = call.namespace === 'web' && call.method === 'open';
+    if (isTrusted && (!opensPage || this.window.takePress())) this.callbacks_.onJsApi(call);
     else logger.warn(`[app] the modal page of ${from} may not call the client`);
   }
 }

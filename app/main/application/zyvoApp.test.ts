@@ -364,13 +364,16 @@ describe('modal web window', () => {
     expect(modal().bounds.x).toBe(500);
   });
 
-  it('takes calls from its own page and the service, and from nobody else', () => {
+  it('takes calls from its own page and the service, from nobody else, and opens one page for a press', () => {
     open();
     const stranger = 'https://stranger.example';
     expect(modal().navigate('zyvo://freeze/refresh', 'https://partner.example')).toBe(true);
     expect(modal().navigate('https://zyvo.example/never-arrives', stranger)).toBe(false);
     expect(modal().navigate('zyvo://freeze/logout', stranger)).toBe(true);
-    expect(modal().navigate('zyvo://web/open?url=a%20b', 'https://zyvo.example')).toBe(true);
+    modal().isPressed = true;
+    for (const url of ['a%20b', 'another']) {
+      expect(modal().navigate(`zyvo://web/open?url=${url}`, 'https://zyvo.example')).toBe(true);
+    }
     expect(calls).toEqual([
       { scheme: 'zyvo', namespace: 'freeze', method: 'refresh', params: {} },
       { scheme: 'zyvo', namespace: 'web', method: 'open', params: { url: 'a b' } },

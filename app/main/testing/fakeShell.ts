@@ -127,6 +127,8 @@ export class FakeWindow extends Emitter<WindowEvents> {
   readonly sent: unknown[][] = [];
   readonly loaded: string[] = [];
   isDestroyed = false;
+  /** By the user, in a page of the web. */
+  isPressed = false;
   visible: boolean;
   minimized = false;
   maximized = false;
@@ -241,6 +243,12 @@ export class FakeWindow extends Emitter<WindowEvents> {
 
   setWindowOpenHandler(handler: (address: string, frameName: string) => void): void {
     this.openHandler = handler;
+  }
+
+  takePress(): boolean {
+    const { isPressed } = this;
+    this.isPressed = false;
+    return isPressed;
   }
 
   async evaluate(): Promise<void> {}

@@ -19,13 +19,13 @@ import type { Roots } from '../remote/objectHost';
 import { askBeforeClosing } from './askBeforeClosing';
 import type { Browser, BrowserPage } from './browser';
 import { CrashLimit } from './crashLimit';
-import { followFrames } from './followFrames';
+import { followFrames, Presses } from './followFrames';
+import { frameFieldMenu } from './frameFieldMenu';
 import { goOnLoading } from './goOnLoading';
 import { localPaths } from './localPaths';
 import type { PageFile } from './pageFiles';
 import { answerRequests } from './pageRequests';
 import type { PageRoad } from './pageRoad';
-import { serviceFieldMenu } from './serviceFieldMenu';
 import { BLANK_ADDRESS } from './startPage';
 import type { ChromiumWindow } from './window';
 import type { WindowPlace } from './windowPlace';
@@ -72,6 +72,7 @@ export abstract class WindowPage extends Emitter<WindowEvents> {
   /** The empty page that every window begins with loads too, but is nobody's news. */
   private hasArrived = false;
   private lentFile = '';
+  private readonly presses = new Presses();
   private readonly crashLimit = new CrashLimit();
 
   constructor(
@@ -113,6 +114,10 @@ export abstract class WindowPage extends Emitter<WindowEvents> {
     });
     if (!exceptionDetails) return result.value;
     throw new Error(exceptionDetails.exception?.description ?? exceptionDetails.text);
+  }
+
+  takePress(): boolean {
+    return this.presses.take();
   }
 
   /** Runs an editing command of the browser, such as "Copy", where the cursor is. */
@@ -194,9 +199,11 @@ export abstract class WindowPage extends Emitter<WindowEvents> {
       this.openRoad(page, this.options.preload);
       askBeforeClosing(page, () => this.close());
       goOnLoading(page, () => this.reload());
+      frameFieldMenu(page, this.surroundings.origin, (place) =>
+        this.take({ kind: 'context-menu', ...place, isEditable: true, selectionText: '' }),
+      );
     } else this.watchWebPage(page);
-    followFrames(page, (address) => this.openHandler(address, ''));
-    serviceFieldMenu(page, this.surroundings.origin, (command) => this.edit(command));
+    followFrames(page, this.hasRoad, this.presses, (address) => this.openHandler(address, ''));
     session.post('Page.addScriptToEvaluateOnNewDocument', {
       source: callInPage(silenceBrowserKeys),
       worldName: 'keys',
