@@ -62,3 +62,18 @@ it('does what was asked for before it knew the user, once it does', async () => 
   await button(question, '开始上传').click();
   await itemNamed(page, 'letter.txt').waitFor();
 });
+
+it('can be moved and put away while a dialog is open, which keeps the mouse from the page', async () => {
+  const { page } = await openDrive();
+  await goTo(page, '回收站');
+  await button(page, '更多帮助').click();
+  await page.getByRole('dialog').waitFor();
+  for (const name of ['最小化', '最大化', '关闭']) {
+    await button(page.getByRole('banner'), name).first().click({ trial: true });
+  }
+  const met = await page.getByRole('navigation', { name: '导航' }).evaluate((navigation) => {
+    const { x, y } = navigation.getBoundingClientRect();
+    return document.elementFromPoint(x + 20, y + 20)?.className;
+  });
+  expect(met).toContain('zv-dialog-layer');
+});
