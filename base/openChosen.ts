@@ -13,6 +13,10 @@ import { basename, dirname, join, resolve } from 'node:path';
 
 const { O_RDONLY, O_RDWR, O_NOFOLLOW, O_NONBLOCK } = constants;
 
+/** Not every name on the way is a text, so each byte stands here as one letter. */
+const lettersOf = (path: string) => Buffer.from(path).toString('latin1');
+const bytesOf = (letters: string) => Buffer.from(letters, 'latin1');
+
 /**
  * Opens a file that the user has chosen. Where others can write, they may have laid a link in its place
  * since, or in that of its folder: it is followed only to what is theirs.
@@ -20,7 +24,7 @@ const { O_RDONLY, O_RDWR, O_NOFOLLOW, O_NONBLOCK } = constants;
 export function openChosen(path: string, flags = 0): number {
   const descriptor = openSync(path, O_RDONLY | flags);
   try {
-    const place = placeOf(descriptor) ?? realpathSync(path);
+    const place = placeOf(descriptor) ?? realpathSync(path, 'latin1');
     checkWay(path, place, descriptor, fstatSync(descriptor).uid);
     return descriptor;
   } catch (error) {
@@ -32,13 +36,13 @@ export function openChosen(path: string, flags = 0): number {
 /** Makes a file in a folder that the user has chosen, with the same care. */
 export function openNew(path: string): number {
   const descriptor = openSync(path, 'wx+');
-  const place = placeOf(descriptor) ?? realpathSync(path);
+  const place = placeOf(descriptor) ?? realpathSync(path, 'latin1');
   try {
-    checkWay(path, place, descriptor, lstatSync(dirname(place)).uid);
+    checkWay(path, place, descriptor, lstatSync(bytesOf(dirname(place))).uid);
     return descriptor;
   } catch (error) {
     closeSync(descriptor);
-    rmSync(place, { force: true });
+    rmSync(bytesOf(place), { force: true });
     throw error;
   }
 }
@@ -60,7 +64,7 @@ function isOwn({ uid }: Stats): boolean {
 /** Nothing where the system doesn't tell. */
 function placeOf(descriptor: number): string | undefined {
   try {
-    return readlinkSync(`/proc/self/fd/${descriptor}`);
+    return readlinkSync(`/proc/self/fd/${descriptor}`, 'latin1');
   } catch {
     return undefined;
   }
@@ -70,11 +74,11 @@ function placeOf(descriptor: number): string | undefined {
 function checkWay(path: string, place: string, descriptor: number, owner: number): void {
   // One that was replaced while it was opened is still the one that was chosen.
   const isThere = (name: string) => place === name || place === `${name} (deleted)`;
-  if (isThere(path)) return;
-  const way = follow(resolve(path), (link) => isOwn(link) || link.uid === owner);
+  if (isThere(lettersOf(path))) return;
+  const way = follow(lettersOf(resolve(path)), (link) => isOwn(link) || link.uid === owner);
   if (isThere(way)) return;
   // Some disks take small letters for large ones.
-  const [found, opened] = [lstatSync(way), fstatSync(descriptor)];
+  const [found, opened] = [lstatSync(bytesOf(way)), fstatSync(descriptor)];
   if (found.ino !== opened.ino || found.dev !== opened.dev) {
     throw new Error('Somebody else has laid a link there');
   }
@@ -84,8 +88,8 @@ function follow(path: string, mayLead: (link: Stats) => boolean): string {
   const folder = dirname(path);
   if (folder === path) return path;
   const place = join(follow(folder, mayLead), basename(path));
-  const facts = lstatSync(place);
+  const facts = lstatSync(bytesOf(place));
   if (!facts.isSymbolicLink()) return place;
   if (!mayLead(facts)) throw new Error('Somebody else has laid a link there');
-  return follow(resolve(dirname(place), readlinkSync(place)), mayLead);
+  return follow(resolve(dirname(place), readlinkSync(bytesOf(place), 'latin1')), mayLead);
 }

@@ -2,10 +2,13 @@ import { createHash } from 'node:crypto';
 import { execFileSync } from 'node:child_process';
 import {
   chmodSync,
+  closeSync,
   existsSync,
   mkdirSync,
   mkdtempSync,
   readdirSync,
+  readFileSync,
+  renameSync,
   rmSync,
   symlinkSync,
   utimesSync,
@@ -15,6 +18,7 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import type { FolderPart, LocalFileRecord } from '@bridge';
+import { openChosen } from '@base/openChosen';
 import { enviroment } from '../common';
 import { FileService } from './fileService';
 import { walkFolder } from './folderWalk';
@@ -134,8 +138,10 @@ it('hands a tree over in parts, and tells what is unreadable or left out', async
   for (let index = 0; index < 1200; index += 1) put(`a/${index}`);
   symlinkSync(put('elsewhere'), join(folder, 'a/way out'));
   symlinkSync('nowhere', join(folder, 'a/dangling'));
-  // No text names this folder, so not even the system's administrator can list it.
-  mkdirSync(Buffer.concat([Buffer.from(join(folder, 'a/odd')), Buffer.of(0xff)]));
+  // No path is long enough for the last of these folders, so not even the system's administrator can list it.
+  const deep = Array<string>(9).fill('b'.repeat(250)).join('/');
+  for (const half of ['a', 'half']) mkdirSync(join(folder, half, deep), { recursive: true });
+  renameSync(join(folder, 'half'), join(folder, 'a', deep, 'half'));
   const parts: FolderPart[] = [];
   const take = (part: string) => parts.push(JSON.parse(part) as FolderPart);
   const error = await new Promise((end) =>
@@ -144,9 +150,32 @@ it('hands a tree over in parts, and tells what is unreadable or left out', async
   execFileSync('rm', ['-r', join(folder, 'a')]);
   expect(error).toBeNull();
   expect(parts.length).toBeGreaterThan(1);
+  expect(parts.flatMap((part) => part.unreadable)).toEqual([
+    expect.stringContaining(`a/${deep}/half/`),
+  ]);
   expect(new Set(parts.flatMap(({ files }) => files.map(({ name }) => name))).size).toBe(1200);
-  expect(parts.flatMap((part) => part.unreadable)).toEqual(['a/odd\uFFFD']);
   expect(parts.reduce((sum, { linksOut }) => sum + linksOut, 0)).toBe(1);
+});
+
+it('finds each file again whose name is no text, under a readable one', async () => {
+  const bytes = (...names: string[]) => Buffer.from(join(folder, ...names), 'latin1');
+  mkdirSync(bytes('a'));
+  // "照片" as another system writes it, with files that only such bytes tell apart.
+  mkdirSync(bytes('a/\xd5\xd5\xc6\xac'));
+  for (const name of ['\xe9.txt', '\xe8.txt']) {
+    writeFileSync(bytes('a/\xd5\xd5\xc6\xac', name), name);
+  }
+  const { files, folders } = await walk('a');
+  expect(folders).toEqual(['a/照片']);
+  expect(files.map(({ relativePath }) => relativePath).sort()).toEqual([
+    'a/照片/è.txt',
+    'a/照片/é.txt',
+  ]);
+  for (const { path, name } of files) {
+    const file = openChosen(path);
+    expect(readFileSync(file, 'utf8')).toBe(name);
+    closeSync(file);
+  }
 });
 
 it.each([

@@ -1,8 +1,9 @@
 import { readdirSync, realpathSync, statSync, type Dirent } from 'node:fs';
-import { dirname, join, normalize, parse, relative, sep } from 'node:path';
+import { basename, join, normalize, parse, sep } from 'node:path';
 import type { FolderPart, LocalFileRecord } from '@bridge';
 import { withoutLinks } from '@base/mounts';
 import { path2unix } from '@base/text';
+import { textPathIn } from '@base/textPath';
 
 const MOST_FILES = 100_000;
 const MOST_ENTRIES = 30_000;
@@ -25,17 +26,18 @@ const tooManyEntries = () => new Error(`子文件夹中包含超过${MOST_ENTRIE
  * still. Runs in a thread of its own, which nobody waits for.
  */
 export function* walkFolder(root: string, away: string[] = []): Generator<FolderPart> {
-  const base = dirname(normalize(root));
   const realRoot = realpathSync(root);
-  const queue = [{ path: normalize(root), chain: [realRoot] }];
+  const queue = [{ path: normalize(root), relativePath: basename(root), chain: [realRoot] }];
   let part = emptyPart();
   let fileCount = 0;
   let disk: number | undefined;
 
-  const inspect = (entry: Dirent, folder: string, chain: string[]) => {
-    const path = join(folder, entry.name);
-    const place = join(chain.at(-1)!, entry.name);
-    const relativePath = path2unix(relative(base, path));
+  const inspect = (entry: Dirent<Buffer>, folder: (typeof queue)[0]) => {
+    const { chain } = folder;
+    const path = textPathIn(folder.path, entry.name);
+    const name = basename(path);
+    const place = join(chain.at(-1)!, name);
+    const relativePath = `${folder.relativePath}/${name}`;
     const isLink = entry.isSymbolicLink();
     // Where a link leads to is known without asking a server, which may be away.
     const target = isLink ? withoutLinks(place) : place;
@@ -57,16 +59,16 @@ export function* walkFolder(root: string, away: string[] = []): Generator<Folder
       part.files.push(fileRecord(path, facts, relativePath));
     }
     if (!facts?.isDirectory() || chain.includes(real)) return;
-    queue.push({ path, chain: [...chain, real] });
+    queue.push({ path, relativePath, chain: [...chain, real] });
     part.folders.push(relativePath);
   };
 
-  for (const { path, chain } of queue) {
+  for (const folder of queue) {
     const entries = attempt(
-      () => readdirSync(path, { withFileTypes: true }),
+      () => readdirSync(folder.path, { withFileTypes: true, encoding: 'buffer' }),
       (error) => {
-        if (chain.length === 1) throw error;
-        if (!isGone(path, error)) part.unreadable.push(path2unix(relative(base, path)));
+        if (folder.chain.length === 1) throw error;
+        if (!isGone(error)) part.unreadable.push(folder.relativePath);
       },
     );
     // Some disks come only when somebody reads.
@@ -74,7 +76,7 @@ export function* walkFolder(root: string, away: string[] = []): Generator<Folder
     if (!entries) continue;
     if (entries.length >= MOST_ENTRIES) throw tooManyEntries();
     for (const entry of entries) {
-      inspect(entry, path, chain);
+      inspect(entry, folder);
       if (Math.max(fileCount, queue.length - 1) > MOST_FILES) throw tooManyFiles();
       if (part.files.length + part.folders.length < PART_LENGTH) continue;
       yield part;
@@ -102,14 +104,13 @@ function emptyPart(): FolderPart {
 }
 
 /** All that its folder tells of an entry that can't be inspected; nothing of one that is gone. */
-function guessedFacts(entry: Dirent, error: unknown) {
-  if (isGone(entry.name, error)) return undefined;
+function guessedFacts(entry: Dirent<Buffer>, error: unknown) {
+  if (isGone(error)) return undefined;
   return Object.assign(entry, { size: 0, mtimeMs: 0, mtime: new Date(0) });
 }
 
-function isGone(name: string, error: unknown): boolean {
-  // What has no valid text for a name can't be found again either, but is still there.
-  return (error as NodeJS.ErrnoException).code === 'ENOENT' && !name.includes('\uFFFD');
+function isGone(error: unknown): boolean {
+  return (error as NodeJS.ErrnoException).code === 'ENOENT';
 }
 
 export function fileRecord(

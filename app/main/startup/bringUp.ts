@@ -1,17 +1,15 @@
 import type { Shell } from '@shell';
-import { errorWrap, logger, relaunchOptions, withoutSecrets } from '../common';
+import { errorWrap, logger, withoutSecrets } from '../common';
 import { connectCompanionHost, openCompanionChannels, shellUpload } from '../companions';
 import { earlyStarts } from '../links';
 import { InitReporter } from '../reporters';
-import { REOPENED } from '@base/client/othersEnvironment';
+import { openAgainAfterCrashes } from './browserCrashes';
 import { LaunchFlag, LaunchGate } from './launchGate';
 import { mainGlobals } from './mainGlobals';
 import { InitProcessEnvironment } from './processEnvironment';
 import { quitOnSignals } from './quitOnSignals';
 import { onStartupError } from './startupError';
 import { StartTimes } from './startTimes';
-
-const REOPENING_PAUSE = 60_000;
 
 /** The login program and the rest of the main process come up; the launch begins when both can be used. */
 export async function bringUp(shell: Shell): Promise<void> {
@@ -62,13 +60,7 @@ async function checkSingletonAndLaunch(
   earlyStarts.forEach(startedAgain);
   application.on('second-instance', startedAgain);
   quitOnSignals(application);
-  application.on('browser-crashed', () => {
-    const isTooSoon = Date.now() - Number(process.env[REOPENED] ?? 0) < REOPENING_PAUSE;
-    logger.error(`[global] the browser has died${isTooSoon ? ' again' : ''}`);
-    if (isTooSoon) return;
-    process.env[REOPENED] = String(Date.now());
-    application.relaunch({ args: relaunchOptions() });
-  });
+  openAgainAfterCrashes(shell);
   logger.info(`checkSingletonAndLaunch start launchAfterAppReadyAndGetLock ${gate.value}`);
   gate.add(LaunchFlag.lock);
 }

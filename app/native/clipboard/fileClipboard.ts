@@ -1,12 +1,12 @@
 import { pathToFileURL } from 'node:url';
 import { localPath } from '@base/localPath';
+import { readFileList } from '@base/x11/fileList';
 import { Placeholders, type Placeholder } from '../landing';
 import type {
   ClipboardPaste,
   ClipboardPasteValue,
   FileClipboard as Clipboard,
 } from '../api/clipboard';
-import { readDraggedList } from './draggedList';
 import { SystemClipboard } from './systemClipboard';
 
 const FILES = 'text/uri-list';
@@ -52,7 +52,7 @@ export class FileClipboard implements Clipboard {
   }
 
   async draggedFiles(): Promise<string[]> {
-    return pathsOf(await readDraggedList());
+    return pathsOf(await readFileList());
   }
 
   destroy(): void {

@@ -1,12 +1,14 @@
 import type { Dirent } from 'node:fs';
 import { mkdir, readdir, stat } from 'node:fs/promises';
-import { basename, dirname, join, resolve } from 'node:path';
+import { basename, dirname, resolve } from 'node:path';
 import { within } from '@base/functions';
 import { callFor, serverAnswers, ServerAwayError } from '@base/mounts';
 import { sizeText } from '@base/sizeText';
+import { textPathIn } from '@base/textPath';
 
 /** Milliseconds for the server that a link leads to: the other entries wait to be shown. */
 const PATIENCE = 1000;
+const DOT = 0x2e;
 
 export interface Place {
   name: string;
@@ -32,10 +34,12 @@ export async function listFolder(folder: string, withFiles: boolean): Promise<Fo
   // Made here: it takes so long that every start would notice.
   const order = new Intl.Collator('zh-CN', { numeric: true });
   try {
-    const all = await callFor(path, () => readdir(path, { withFileTypes: true }));
+    const all = await callFor(path, () =>
+      readdir(path, { withFileTypes: true, encoding: 'buffer' }),
+    );
     const found = all.filter(
       // Only a file's size and a link's target need a look at the disk.
-      (entry) => !entry.name.startsWith('.') && (withFiles || !entry.isFile()),
+      (entry) => entry.name[0] !== DOT && (withFiles || !entry.isFile()),
     );
     const entries = await Promise.all(found.map((entry) => inspect(path, entry)));
     return {
@@ -68,10 +72,10 @@ export async function listNewFolder(path: string): Promise<FolderListing> {
 
 async function inspect(
   folder: string,
-  entry: Dirent,
+  entry: Dirent<Buffer>,
 ): Promise<FolderListing['entries'][0] | undefined> {
-  const { name } = entry;
-  const path = join(folder, name);
+  const path = textPathIn(folder, entry.name);
+  const name = basename(path);
   const asFolder = { name, path, isFolder: true, size: '' };
   if (entry.isDirectory()) return asFolder;
   // Whoever opens it learns that nobody answers.

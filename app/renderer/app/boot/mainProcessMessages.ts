@@ -5,7 +5,7 @@ import { tellServiceBack } from '@shared/base/returns';
 import { emitter } from '@core/emitter';
 import { lastWork } from '@core/lastWork';
 import { store } from '@core/store';
-import { showNativeNotice } from '@shared/ui';
+import { showNativeNotice, zvToast } from '@shared/ui';
 
 interface NoticeRequest {
   id: number;
@@ -39,6 +39,7 @@ export function followMainProcess(): void {
   main.on('zv:renderQuit', () => void prepareQuit());
   main.on('zv:sessionLost', () => store.commit('userInfo/showLogin'));
   main.on('zv:serviceBack', tellServiceBack);
+  main.on('zv:reopened', () => zvToast.warn('Zyvo意外关闭，已重新打开'));
   followSight();
 }
 

@@ -1,7 +1,7 @@
 import { spawn } from 'node:child_process';
 import { expect, it, onTestFinished } from 'vitest';
 import { startDisplay } from '@tests/e2e/harness/display';
-import { readDraggedList } from './draggedList';
+import { readFileList } from './fileList';
 
 it('reads a list of any length from another program', async () => {
   const display = await startDisplay();
@@ -13,8 +13,8 @@ it('reads a list of any length from another program', async () => {
     onTestFinished(() => void owner.kill());
     owner.stdin.end(list.join('\r\n'));
     await expect
-      .poll(() => readDraggedList(display.name, 'CLIPBOARD'), { timeout: 20_000 })
+      .poll(() => readFileList(display.name, 'CLIPBOARD'), { timeout: 20_000 })
       .toBe(list.join('\r\n'));
   }
-  expect(await readDraggedList(display.name)).toBe('');
+  expect(await readFileList(display.name)).toBe('');
 });

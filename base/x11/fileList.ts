@@ -1,4 +1,4 @@
-import { words, XConnection, type XEvent } from '@base/x11/connection';
+import { words, XConnection, type XEvent } from './connection';
 
 const [GET_PROPERTY, CONVERT_SELECTION] = [20, 24];
 const [PROPERTY_NOTIFY, SELECTION_NOTIFY] = [28, 31];
@@ -11,7 +11,7 @@ const LONGEST_READING = 30_000;
  * The list of files that a drag from another program brings, or another selection has. The browser takes
  * no list that comes in parts, as some thousand files do. It can be asked for only until the drop.
  */
-export async function readDraggedList(
+export async function readFileList(
   display = process.env.DISPLAY,
   selection = 'XdndSelection',
 ): Promise<string> {
