@@ -29,6 +29,7 @@ import { openTray } from './tray/tray';
 import { useUtf8 } from './useUtf8';
 import { isDisplayThere } from '@base/x11/connection';
 import { NativeWindows } from './x11/nativeWindows';
+import { OddFiles } from './x11/oddFiles';
 
 /** The browser starts with the first call of `whenReady`, or when something first needs it. */
 export function createShell(options: ShellOptions): Shell {
@@ -64,6 +65,7 @@ class ChromiumShell implements Shell {
   private browser?: Browser;
   private applicationMenu: MenuItem[] = [];
   private lastContextMenu = { x: 0, y: 0 };
+  private isPasteHeld = false;
 
   constructor(private readonly options: ShellOptions) {
     this.title = options.title ?? options.name;
@@ -104,6 +106,7 @@ class ChromiumShell implements Shell {
         this.lastContextMenu = { x: params.x, y: params.y };
         if (params.isEditable) popupMenu(textFieldMenu, window, this.lastContextMenu);
       },
+      isPasteHeld: () => this.isPasteHeld,
       system: this.system,
       crashed: () => this.application.pageCrashed(),
       closed: (window) => this.windowClosed(window),
@@ -162,6 +165,7 @@ class ChromiumShell implements Shell {
       this.system.display = display;
       for (const window of this.clientWindows) window.displayChanged();
     });
+    if (native) void this.followOddFiles(native);
     const settings = {
       name: this.options.name,
       profileFolder: join(this.options.dataFolder, 'browser'),
@@ -180,8 +184,7 @@ class ChromiumShell implements Shell {
     this.browser = browser;
     this.options.log?.(`the browser is ready after ${Date.now() - started} ms`);
     browser.onPageClosed = (targetId) => {
-      const windows = [...this.clientWindows, ...this.dialogWindows.keys()] as ChromiumWindow[];
-      windows.find((window) => window.hasPage(targetId))?.pageClosed();
+      this.allWindows.find((window) => window.hasPage(targetId))?.pageClosed();
     };
     void browser.closed.then(() => {
       this.application.browserEnded(this.hasCrashed(browser));
@@ -189,6 +192,26 @@ class ChromiumShell implements Shell {
       for (const window of [...this.dialogWindows.keys()]) (window as ChromiumWindow).pageClosed();
     });
     return browser;
+  }
+
+  private async followOddFiles(native: NativeWindows): Promise<void> {
+    const { scaleFactor } = native;
+    const odd = await OddFiles.follow(process.env.DISPLAY!, {
+      windows: () => native.ids,
+      copied: (areOdd) => {
+        this.isPasteHeld = areOdd;
+        for (const window of this.allWindows) window.holdPaste(areOdd);
+      },
+      dragged: async (id, step, x, y) => {
+        const window = this.allWindows.find((each) => each.getNativeHandle() === String(id));
+        await window?.passDrag(step, x / scaleFactor, y / scaleFactor).catch(() => {});
+      },
+    });
+    this.application.once('will-quit', () => odd?.close());
+  }
+
+  private get allWindows(): ChromiumWindow[] {
+    return [...this.clientWindows, ...(this.dialogWindows.keys() as Iterable<ChromiumWindow>)];
   }
 
   private async sayWithoutWindow(error: Error): Promise<never> {

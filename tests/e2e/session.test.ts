@@ -94,7 +94,7 @@ it('waits for a service that is away, with ways to the proxy and out', async () 
   await expect.poll(() => settings.isClosed(), patiently).toBe(true);
 });
 
-it('opens again, with its transfers, when the browser has died', async () => {
+it('opens again, with its transfers, each time that the browser dies, and says so', async () => {
   const { service, user, home } = desktop;
   service.addFile(user.mainFolder, 'film.dat', randomBytes(3_000_000));
   const client = await desktop.start();
@@ -102,11 +102,20 @@ it('opens again, with its transfers, when the browser has died', async () => {
   const goOn = faults.hold('/download');
   await downloadItem(page, 'film.dat');
   await expect.poll(async () => Object.keys(await recordedStates(page))).toHaveLength(1);
-  const browser = join(desktop.dataFolder, 'Morvane/ZyvoApp/shell/browser/SingletonLock');
-  process.kill(Number((await readlink(browser)).split('-').at(-1)), 'SIGKILL');
+  const lock = join(desktop.dataFolder, 'Morvane/ZyvoApp/shell/browser/SingletonLock');
+  const killBrowser = async () =>
+    process.kill(Number((await readlink(lock)).split('-').at(-1)), 'SIGKILL');
+  await killBrowser();
   expect(await client.ended).toBe(0);
+  for (const isLast of [false, true]) {
+    const next = await client.successor().window('app');
+    await next.getByText('Zyvo意外关闭，已重新打开').waitFor();
+    if (isLast) break;
+    const gone = next.waitForEvent('close');
+    await killBrowser();
+    await gone;
+  }
   goOn();
-  await client.successor().window('app');
   await expect.poll(() => readdir(join(home, 'Downloads')), patiently).toEqual(['film.dat']);
 });
 

@@ -21,7 +21,7 @@ import { clientCommand, createUpgradeService } from '../updater';
 import { UploadService } from '../upload';
 import { RenderStore, UiService, WindowsService } from '../windows';
 import { mainGlobals } from './mainGlobals';
-import { tellOfCrash } from './browserCrashes';
+import { followUse } from './browserCrashes';
 import { bridgeFacts } from './mainWindow';
 
 const LONGEST_CLOSING = 1000;
@@ -79,7 +79,7 @@ export function createServices(shell: Shell) {
   const worker = new WorkerService(shell);
   const monitor = loadOptional('event monitor', loadEventMonitor);
   const renderStore = new RenderStore();
-  tellOfCrash(renderStore, () => windows.get(mainPage)?.send('zv:reopened'));
+  followUse(renderStore, () => windows.get(mainPage)?.send('zv:reopened'));
   const uiService = new UiService({ shell, windows, external, createPlayer, renderStore });
   return {
     nativeBridge,

@@ -12,12 +12,14 @@ import type { PageNote } from '../page/desktop';
 import { drawCloseButton } from '../page/drawCloseButton';
 import { drawOutline } from '../page/drawOutline';
 import { callInPage, pageScript } from '../page/pageScript';
+import { passDrag } from '../page/passDrag';
 import { resizeEdges } from '../page/resizeEdges';
-import { silenceBrowserKeys } from '../page/silenceBrowserKeys';
 import { limitWebPage, watchWebPage } from '../page/watchWebPage';
 import type { Roots } from '../remote/objectHost';
+import type { DragStep } from '../x11/oddFiles';
 import { askBeforeClosing } from './askBeforeClosing';
 import type { Browser, BrowserPage } from './browser';
+import { BrowserKeys } from './browserKeys';
 import { CrashLimit } from './crashLimit';
 import { followFrames, Presses } from './followFrames';
 import { frameFieldMenu } from './frameFieldMenu';
@@ -42,6 +44,8 @@ export interface WindowSurroundings {
   /** Keys of the application menu, as the pages compare them. */
   accelerators: () => string[];
   pressAccelerator: (index: number) => void;
+  /** The browser would die of what lies on the clipboard. */
+  isPasteHeld: () => boolean;
   contextMenu: (window: ChromiumWindow, params: ContextMenuParams) => void;
   system: { display: Display };
   crashed: () => void;
@@ -72,6 +76,7 @@ export abstract class WindowPage extends Emitter<WindowEvents> {
   /** The empty page that every window begins with loads too, but is nobody's news. */
   private hasArrived = false;
   private lentFile = '';
+  private keys?: BrowserKeys;
   private readonly presses = new Presses();
   private readonly crashLimit = new CrashLimit();
 
@@ -116,12 +121,23 @@ export abstract class WindowPage extends Emitter<WindowEvents> {
     throw new Error(exceptionDetails.exception?.description ?? exceptionDetails.text);
   }
 
+  holdPaste(isHeld: boolean): void {
+    this.keys?.holdPaste(isHeld);
+  }
+
+  /** Only the program's own pages know what to do with it. */
+  async passDrag(step: DragStep, x: number, y: number): Promise<void> {
+    if (!this.hasRoad) return;
+    await this.evaluate(callInPage(passDrag, JSON.stringify(step), String(x), String(y)));
+  }
+
   takePress(): boolean {
     return this.presses.take();
   }
 
   /** Runs an editing command of the browser, such as "Copy", where the cursor is. */
   edit(command: string): void {
+    if (command === 'Paste' && this.surroundings.isPasteHeld()) return;
     const key = keysOfHistory[command];
     const press = { type: 'rawKeyDown', commands: [command], ...key };
     this.page?.session.post('Input.dispatchKeyEvent', press);
@@ -204,10 +220,7 @@ export abstract class WindowPage extends Emitter<WindowEvents> {
       );
     } else this.watchWebPage(page);
     followFrames(page, this.hasRoad, this.presses, (address) => this.openHandler(address, ''));
-    session.post('Page.addScriptToEvaluateOnNewDocument', {
-      source: callInPage(silenceBrowserKeys),
-      worldName: 'keys',
-    });
+    this.keys = new BrowserKeys(page, this.surroundings.isPasteHeld());
     session.on('Inspector.targetCrashed', () => this.pageCrashed());
     this.applyLook(page);
     if (!this.options.hidden) this.place.opened(page);

@@ -8,6 +8,13 @@ export function silenceBrowserKeys(): void {
   const browsersOwn =
     /^(F\d+|Browser\w+|Shift\+Escape|Zoom\w+|Print|Find|Open|New|Close|Save|Help)$/;
 
+  /** By the shell, while the browser couldn't take what would be pasted. */
+  const isHeldPaste = ({ key, code, ctrlKey, metaKey, shiftKey }: KeyboardEvent): boolean =>
+    (globalThis as { isPasteHeld?: boolean }).isPasteHeld === true &&
+    (key === 'Paste' ||
+      (shiftKey && key === 'Insert') ||
+      ((ctrlKey || metaKey) && (code === 'KeyV' || key.toLowerCase() === 'v')));
+
   const isBrowserKey = (event: KeyboardEvent): boolean => {
     const { key, code, ctrlKey, metaKey, altKey, shiftKey } = event;
     const shift = shiftKey ? 'Shift+' : '';
@@ -32,7 +39,7 @@ export function silenceBrowserKeys(): void {
     'keydown',
     (event) => {
       if (event.ctrlKey) addEventListener('wheel', keepZoom, { passive: false });
-      if (isBrowserKey(event)) event.preventDefault();
+      if (isBrowserKey(event) || isHeldPaste(event)) event.preventDefault();
     },
     true,
   );

@@ -72,6 +72,10 @@ export class NativeWindows {
     found(await readDisplay(this.x, this.scaleFactor));
   }
 
+  get ids(): number[] {
+    return [...this.windows.keys()];
+  }
+
   close(): void {
     this.x.close();
   }
