@@ -34,10 +34,12 @@ export function frameFieldMenu(
   });
 }
 
-/** Runs in the page. Nothing where no frame has the keyboard: the menu would act on something else. */
-function placeInWindow({ x, y }: Place): Place | undefined {
-  const frame = document.activeElement;
+/** From a place on the screen. Runs in the page, which then knows to whom the menu returns the keyboard. */
+function placeInWindow(at: Place): Place | undefined {
+  const x = at.x - screenX - (outerWidth - innerWidth) / 2;
+  const y = at.y - screenY - (outerHeight - innerHeight);
+  const frame = document.elementFromPoint(x, y);
   if (!(frame instanceof HTMLIFrameElement)) return undefined;
-  const { left, top } = frame.getBoundingClientRect();
-  return { x: x + left + frame.clientLeft, y: y + top + frame.clientTop };
+  frame.focus();
+  return { x, y };
 }

@@ -8,15 +8,18 @@ export function offerFieldMenu(servedOrigin: string, binding: string): void {
   const isService = [hostname, hostname.replace(/^[^.]+\./, '')].includes(location.hostname);
   if (window === top || !isService) return;
   const post = (window as unknown as Record<string, (text: string) => void>)[binding]!;
+  let left: HTMLElement | undefined;
   addEventListener(
     'contextmenu',
-    ({ isTrusted, target, clientX: x, clientY: y }) => {
+    ({ isTrusted, target, screenX: x, screenY: y }) => {
       const field = (target as Element).closest<HTMLElement>('input, textarea');
       if (!isTrusted || !field || field.matches(':disabled, [type=checkbox], [type=radio]')) return;
+      left = field;
       post(JSON.stringify({ x, y }));
-      // The menu takes the keyboard, and can give it back to the frame alone.
-      addEventListener('focus', () => field.focus(), { once: true });
     },
     true,
   );
+  // The menu takes the keyboard, and can give it back to the frame alone.
+  addEventListener('focus', () => left?.focus());
+  addEventListener('pointerdown', () => (left = undefined), true);
 }
