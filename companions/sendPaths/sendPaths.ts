@@ -1,11 +1,11 @@
 import { spawn } from 'node:child_process';
 import { resolve } from 'node:path';
 import { setTimeout as delay } from 'node:timers/promises';
-import { fileURLToPath } from 'node:url';
 import { channelPath } from '@protocol/frames/channels';
 import { CompanionConnection } from '@protocol/frames/companionConnection';
 import { IPCMessageType } from '@protocol/frames/ipcMessage';
 import { clientCommand } from '@base/client/installation';
+import { localPath } from '@base/localPath';
 
 const LONGEST_START = 60_000;
 
@@ -43,5 +43,5 @@ function startProgram([program, ...args]: string[]): void {
 
 /** Some file managers name what is chosen by its address. */
 function toLocalPath(path: string): string {
-  return path.startsWith('file://') ? fileURLToPath(path) : resolve(path);
+  return localPath(path)[0] ?? resolve(path);
 }
