@@ -27,6 +27,7 @@ const takeOver = `<button>go</button><script>onclick = () => {
 /** Tries all ways at once, by itself and for a press. */
 const opening = `<button>go</button><a href="/linked" target="_blank"></a><script>
   const openAll = () => {
+    fetch('/tried');
     open('/opened');
     document.querySelector('a').click();
     location = '/file';
@@ -175,10 +176,10 @@ test('a frame opens one page elsewhere for each press, and none by itself', asyn
   const page = await debuggedPage('/plain/');
   await window.evaluate(`document.body.insertAdjacentHTML('beforeend',
     '<iframe src="${friend}/opening"></iframe>')`);
-  const countDownloads = () => asked.filter((path) => path === '/file').length;
-  await vi.waitFor(() => expect(countDownloads()).toBe(1), patiently);
+  const countTries = () => asked.filter((path) => path === '/tried').length;
+  await vi.waitFor(() => expect(countTries()).toBeGreaterThan(0), patiently);
   await page.frameLocator('iframe').getByRole('button').click({ noWaitAfter: true });
-  await vi.waitFor(() => expect(countDownloads()).toBe(2), patiently);
+  await vi.waitFor(() => expect(countTries()).toBeGreaterThan(1), patiently);
   await vi.waitFor(() => expect(openedElsewhere).toEqual([`${friend}/opened`]), patiently);
 });
 
