@@ -181,6 +181,7 @@ test('a frame opens one page elsewhere for each press, and none by itself', asyn
   await page.frameLocator('iframe').getByRole('button').click({ noWaitAfter: true });
   await vi.waitFor(() => expect(countTries()).toBeGreaterThan(1), patiently);
   await vi.waitFor(() => expect(openedElsewhere).toEqual([`${friend}/opened`]), patiently);
+  expect(asked).not.toContain('/opened');
 });
 
 test('a frame that objects to leaving does not close the window', async () => {

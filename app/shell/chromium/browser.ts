@@ -276,7 +276,11 @@ export class Browser {
     if (isDevTools) void this.placeDevTools(info.targetId).catch(() => {});
     if (isBlank || isDevTools) return session.post('Runtime.runIfWaitingForDebugger');
     const isOurs = info.openerId === undefined || info.openerId === this.anchorId;
-    if (!awaited || !isOurs) return this.closeAtOnce(info.targetId);
+    if (!awaited || !isOurs) {
+      this.closeAtOnce(info.targetId);
+      // As long as it waits, the page that has opened it stands still.
+      return session.post('Runtime.runIfWaitingForDebugger');
+    }
     this.awaited = undefined;
     this.sessionsOfPages.set(sessionId, info.targetId);
     const { request, native, found } = awaited;
