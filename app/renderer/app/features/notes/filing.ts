@@ -1,4 +1,5 @@
 import { announce } from '@core/changes';
+import { store } from '@core/store';
 import { driveSpace } from '@shared/spaces';
 import { inSameEvent, zvConfirm, zvToast } from '@shared/ui';
 import { nameGroupOf, recount } from './counts';
@@ -50,6 +51,7 @@ export async function removeNotePermently(state: NoteState, note: OwnNote): Prom
     throw new Error(refused.retmsg);
   }
   removeLocalNote(state, note);
+  void store.dispatch('userInfo/loadSpaceFlowInfo');
   zvToast.ok('笔记已彻底删除');
 }
 

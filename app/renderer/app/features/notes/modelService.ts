@@ -31,11 +31,17 @@ export class ModelService {
   window = 0;
   /** How long the next requests are under way. */
   delays: number[] = [];
+  /** So often was it asked how much room is left. */
+  readings = 0;
   private clock = 0;
 
   constructor(private readonly random = () => 0.1) {}
 
   readonly answers = {
+    'sdk.user.fetchUserConfig': () => {
+      this.readings += 1;
+      return Promise.resolve({});
+    },
     'sdk.note.fetchNoteList': (group: number) =>
       this.slowly(() => ({ items: this.items((note) => isLiveIn(note, group)) })),
     'sdk.note.fetchNoteDetail': (id: string, isDeleted: boolean) =>

@@ -444,6 +444,25 @@ it.each([
   },
 );
 
+it('shows anew how much room is left when pictures have come or gone, and not for words', async () => {
+  await start(['a']);
+  const save = async (text: string) => {
+    type(text);
+    void store.dispatch('zvnote/autoSave');
+    await settle();
+    return service.readings;
+  };
+  expect(await save('<p>b</p>')).toBe(0);
+  expect(await save('<p>b</p><img src="http://a.test/notepic/1">')).toBe(1);
+  expect(await save('<p>c</p>')).toBe(2);
+  service.notes.get(open().getId())!.isDeleted = true;
+  void store.dispatch('zvnote/switchGroup', -1);
+  await settle();
+  void store.dispatch('zvnote/removeNotePermently', open());
+  await settle();
+  expect(service.readings).toBe(3);
+});
+
 it.each([
   ['when the user comes back', 'zvnote/catchUp'],
   ['when a save has found out', 'zvnote/autoSave'],

@@ -1,4 +1,5 @@
 import { announce } from '@core/changes';
+import { store } from '@core/store';
 import { failureText } from '@shared/base/failureText';
 import { NoteType } from '@shared/model/noteNode';
 import { driveSpace } from '@shared/spaces';
@@ -74,6 +75,8 @@ async function send(state: NoteState, note: OwnNote): Promise<boolean> {
     return false;
   }
   note.setStatus('saving');
+  const pictures = () => picturesIn(withoutPreviews(note.getOriContent()));
+  const picturesBefore = pictures();
   try {
     takeAnswer(state, note, content, await write(state, note, withoutPreviews(content)));
   } catch (failure) {
@@ -92,6 +95,8 @@ async function send(state: NoteState, note: OwnNote): Promise<boolean> {
   setTimeout(() => note.getStatus() === 'saved' && note.setStatus(''), SAVED_MARK_TIME);
   state.noteList = sorted(state.noteList);
   announce({ space: driveSpace });
+  // They take far more room than words.
+  if (pictures() !== picturesBefore) void store.dispatch('userInfo/loadSpaceFlowInfo');
   return true;
 }
 
