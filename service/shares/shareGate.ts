@@ -138,7 +138,8 @@ export function whyClosed(
   }
   const maker = { uin: share.maker, session: '', proof: {} };
   const isOpen = items.some((item) => rights.allows(maker, 'read', item));
-  return isOpen ? undefined : new Refusal(resultCodes.shareGone);
+  if (isOpen) return undefined;
+  return new Refusal(resultCodes.shareGone, '分享者已无权查看其中的内容，分享链接已失效');
 }
 
 export function isUsedUp({ visits, visit_limit }: Share): boolean {

@@ -25,7 +25,7 @@ export function shareItem(context: CommandContext, share: Share, password?: stri
     short_url: address,
     create_time: seconds,
     share_time: seconds,
-    result: resultOf(context, share),
+    ...resultOf(context, share),
     type: share.sealed_password ? ShareType.secret : ShareType.open,
     share_pwd: password,
     remain_time: remainingTime(context, share),
@@ -69,9 +69,14 @@ export function remainingTime({ now }: CommandContext, { expires }: Share): numb
   return expires > 0 ? Math.max(0, Math.ceil(expires - now() / 1000)) : NO_END;
 }
 
-function resultOf(context: CommandContext, share: Share): number {
+/** Clients word the other results by themselves. */
+function resultOf(context: CommandContext, share: Share): Pick<ShareItem, 'result' | 'result_msg'> {
+  const closed = whyClosed(context, share);
+  if (closed?.code === resultCodes.shareGone) {
+    return { result: closed.code, result_msg: closed.message };
+  }
   const usual = isUsedUp(share) ? resultCodes.shareUsedUp : resultCodes.done;
-  return whyClosed(context, share)?.code ?? usual;
+  return { result: closed?.code ?? usual };
 }
 
 export function sharePath({ key }: Pick<Share, 'key'>, query: Record<string, string> = {}): string {

@@ -229,6 +229,8 @@ it('shares team items by link, each member their own, and the managers all', asy
   const { id } = teams.member(team.uin, member.tickets.uin)!;
   teamLevels.set(folders.byKey(open)!, { member: id }, 0);
   expect((await page()).status).toBe(404);
+  const [closed] = (await member.command('ZyvoShareList', {}, team.head)).item!;
+  expect(closed.result_msg).toContain('已无权查看');
   teamLevels.set(folders.byKey(open)!, { member: id }, TeamLevel.edit);
   expect((await page()).status).toBe(200);
   await creator.command('ZyvoShareDelete', { share_key_list: [own] }, team.head);

@@ -1,8 +1,13 @@
-const silenced = new WeakSet<object>();
+const rewordings = new WeakMap<object, string>();
+
+/** Whoever asked knows more of the reason than the service says. */
+export function reword(failure: unknown, text: string): void {
+  rewordings.set(Object(failure) as object, text);
+}
 
 /** The user knows already what this failure would say. */
 export function silence(failure: unknown): void {
-  silenced.add(Object(failure) as object);
+  reword(failure, '');
 }
 
 /**
@@ -11,7 +16,8 @@ export function silence(failure: unknown): void {
  */
 export function failureText(failure: unknown, fallback = '操作失败'): string {
   const { msg, message } = Object(failure) as { msg?: unknown; message?: unknown };
-  if (silenced.has(Object(failure) as object)) return '';
+  const reworded = rewordings.get(Object(failure) as object);
+  if (reworded !== undefined) return reworded;
   const texts = [failure, msg, message];
   return texts.find((text): text is string => typeof text === 'string' && text !== '') ?? fallback;
 }

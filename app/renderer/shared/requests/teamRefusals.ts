@@ -1,13 +1,16 @@
 import type { SdkError } from '@bridge';
 import { resultCodes } from '@protocol/resultCodes';
-import { silence } from '../base/failureText';
+import { reword, silence } from '../base/failureText';
 
-/** Items of a team don't exist for those who are out of it. */
-const signs: (number | undefined)[] = [
-  resultCodes.notInTeam,
-  resultCodes.folderGone,
-  resultCodes.fileGone,
-];
+/**
+ * Items of a team don't exist for those who are out of it, nor for members who were taken off them. These know that
+ * there was something, and shall not take it for lost.
+ */
+const signs = new Map<number | undefined, string | undefined>([
+  [resultCodes.notInTeam, undefined],
+  [resultCodes.folderGone, '文件夹已被删除，或你已无权查看'],
+  [resultCodes.fileGone, '文件已被删除，或你已无权查看'],
+]);
 
 let listener = () => {};
 let lostTeam: number | undefined;
@@ -42,7 +45,10 @@ export function noticed<Answer extends PromiseLike<unknown>>(
 }
 
 function noticeRefusal(failure: unknown, teamUin?: number): void {
-  if (!signs.includes((failure as SdkError | undefined)?.ret)) return;
-  if (teamUin !== undefined && teamUin === lostTeam) silence(failure);
-  else listener();
+  const code = (failure as SdkError | undefined)?.ret;
+  if (!signs.has(code)) return;
+  if (teamUin !== undefined && teamUin === lostTeam) return silence(failure);
+  const text = signs.get(code);
+  if (text) reword(failure, text);
+  listener();
 }
