@@ -57,6 +57,25 @@ const firstInView = (page: Page) =>
 const scrollTo = (page: Page, top: number) =>
   page.getByRole('listbox').evaluate((list, place) => (list.scrollTop = place), top);
 
+it('stays with an item that its new name leads far down, past all that is listed', async () => {
+  const { page } = await driveWith(...manyNames);
+  await itemNamed(page, 'f102').click(beside);
+  await page.keyboard.press('F2');
+  await page.getByRole('textbox', { name: '重命名' }).fill('f350b');
+  await page.keyboard.press('Enter');
+  await page.getByText('重命名成功').waitFor();
+  await expect
+    .poll(async () => (await namesOnScreen(page)).join(' '))
+    .toMatch(/f349 f350 f350b f351/);
+  const isInSight = await page
+    .getByRole('option', { name: 'f350b', selected: true })
+    .evaluate((item) => {
+      const { left, top, height } = item.getBoundingClientRect();
+      return item.contains(document.elementFromPoint(left + 60, top + height / 2));
+    });
+  expect(isInSight).toBe(true);
+});
+
 it('shows what came behind many deleted items where these stood, whoever has deleted them', async () => {
   const { page, service, user } = await driveWith(...manyNames);
   await itemNamed(page, 'f110').click(beside);

@@ -74,6 +74,10 @@ export class FileNode extends FileRecord {
   override setName(name: string): void {
     if (name === this._name) return;
     super.setName(name);
+    this.followName();
+  }
+  /** In a list by name it stands where its name leads it, among those that are listed so far. */
+  followName(): void {
     const folder = toRaw(this)._holder?.parent;
     if (folder?._sort_field === 'name') folder.insertNode(this);
   }

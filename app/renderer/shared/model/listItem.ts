@@ -11,6 +11,8 @@ export interface ListItem {
   /** With the name, what lists are sorted by. */
   getModifyTime?(): number;
   getSize?(): number;
+  /** Goes where its name leads it, once there is more around it. */
+  followName?(): void;
   /** Takes a newer word of the service on the same item. */
   update?(newer: ListItem): void;
 }

@@ -143,6 +143,22 @@ describe('Listing', () => {
     expect(shown()).toBe('naming/ a d');
   });
 
+  it('has a renamed item where its new name leads it, also among what comes later', () => {
+    const { asked, listing, folder } = fixture();
+    const names = () => folder.getKidNodes().map((each) => each.getName());
+    folder.setSortInfo({ field: 'name', order: 'asc' });
+    void listing.load(folder);
+    asked[0]!.answer('a b c d');
+    folder.getKid('a')!.setName('g');
+    folder.getKid('d')!.setName('b2');
+    void listing.loadMore();
+    asked[1]!.answer('e f');
+    expect(names()).toEqual(['b', 'b2', 'c', 'e', 'f', 'g']);
+    void listing.loadMore();
+    asked[2]!.answer('h i', true);
+    expect(names()).toEqual(['b', 'b2', 'c', 'e', 'f', 'g', 'h', 'i']);
+  });
+
   it('keeps an item that is gone for as long as its name is being typed', () => {
     const { asked, listing, folder, shown } = fixture();
     void listing.load(folder);

@@ -40,6 +40,7 @@ export class ShownItems<Item extends ListItem> {
   show(pages: readonly (readonly string[])[], arrived: readonly Item[]): void {
     this.followHolder();
     for (const item of arrived) this.take(item);
+    const ownAtEnd = this.entries.slice(this.entries.findLastIndex((entry) => !isOwn(entry)) + 1);
     const shownCount = this.shownPages.length;
     const isContinued =
       shownCount > 0 && this.shownPages.every((page, place) => page === pages[place]);
@@ -51,6 +52,8 @@ export class ShownItems<Item extends ListItem> {
     this.shownPages = pages;
     this.holder.setKidNodes(this.entries.map(({ item }) => item));
     this.followed = this.holder.getKidNodes();
+    // What has come may belong ahead of them.
+    for (const { item } of ownAtEnd) if (!item.isRenaming?.()) item.followName?.();
   }
 
   private followHolder(): void {
@@ -60,8 +63,12 @@ export class ShownItems<Item extends ListItem> {
     this.followed = items;
     this.shownPages = [];
     this.entries = items.map((item) => {
-      const known = this.byId.get(toRaw(item).getId());
-      return known?.item === item ? known : entryOf(item, undefined);
+      const record = toRaw(item);
+      const known = this.byId.get(record.getId());
+      if (known?.item !== item) return entryOf(item, undefined);
+      // A new name has led it away from where its page has it.
+      if (known.listedName !== record.getName()) known.listedName = undefined;
+      return known;
     });
     this.byId = new Map(this.entries.map((entry) => [entry.record.getId(), entry]));
   }

@@ -144,6 +144,7 @@ export function useItemList<Item extends ListItem>(options: ItemListOptions<Item
     rowHeight: () => toValue(options.rowHeight),
     visible,
     edited: () => editingNode.value,
+    current: () => selection.current.value,
   });
   const visibleItems = computed(() => {
     const items = visible.rows.value.flatMap((row) => {

@@ -6,10 +6,13 @@ import { fullRows } from './rowLayout';
 
 function openList() {
   const box = document.createElement('div');
+  Object.defineProperty(box, 'clientHeight', { value: 100 });
   const items = shallowRef(Array.from({ length: 100 }, (_, index) => index));
   const columns = ref(1);
   const height = ref(10);
   const firstRow = ref(0);
+  const edited = ref<number>();
+  const current = ref<number>();
   const measure = () => (firstRow.value = Math.floor(box.scrollTop / height.value));
   keepPlace(shallowRef(box), {
     nodes: () => items.value,
@@ -21,9 +24,13 @@ function openList() {
     visible: {
       firstRow,
       scrollTop: () => box.scrollTop,
-      scrollTo: (top) => (box.scrollTop = top),
+      scrollTo(top) {
+        box.scrollTop = top;
+        measure();
+      },
     },
-    edited: () => undefined,
+    edited: () => edited.value,
+    current: () => current.value,
   });
   const scrollTo = async (top: number) => {
     box.scrollTop = top;
@@ -36,7 +43,7 @@ function openList() {
     await nextTick();
     await scrollTo(box.scrollTop);
   };
-  return { box, items, scrollTo, resize };
+  return { box, items, edited, current, scrollTo, resize };
 }
 
 it('follows items that move together, but none that moves alone', async () => {
@@ -49,6 +56,38 @@ it('follows items that move together, but none that moves alone', async () => {
   items.value = [50, ...items.value.filter((item) => item !== 50)];
   await nextTick();
   expect(box.scrollTop).toBe(520);
+});
+
+it('stays with an item that its new name leads away step by step, until the user goes on', async () => {
+  const { box, items, edited, current } = openList();
+  const others = items.value.filter((item) => item !== 5);
+  const put = (place: number) => {
+    items.value = others.toSpliced(place, 0, 5);
+    return nextTick();
+  };
+  edited.value = current.value = 5;
+  await nextTick();
+  edited.value = undefined;
+  await put(60);
+  expect(box.scrollTop).toBe(550);
+  await put(80);
+  expect(box.scrollTop).toBe(750);
+  current.value = 79;
+  await nextTick();
+  await put(20);
+  // It only makes room for one more above.
+  expect(box.scrollTop).toBe(760);
+});
+
+it('shows what is new at the top also after a naming', async () => {
+  const { box, items, edited, current } = openList();
+  edited.value = current.value = 5;
+  await nextTick();
+  edited.value = undefined;
+  await nextTick();
+  items.value = [-2, -1, ...items.value];
+  await nextTick();
+  expect(box.scrollTop).toBe(0);
 });
 
 it.each([

@@ -14,18 +14,29 @@ export function keepPlace<Item>(
     rowHeight: () => number;
     visible: Pick<VisibleRows, 'firstRow' | 'scrollTop' | 'scrollTo'>;
     edited: () => Item | undefined;
+    /** The item where the keyboard is. After the editing it stays there, or with what takes a placeholder's place. */
+    current: () => Item | undefined;
   },
 ): void {
-  const { nodes, layout, rowHeight, visible, edited } = options;
+  const { nodes, layout, rowHeight, visible, edited, current } = options;
   const { firstRow } = visible;
   /** The item that stays in the first row while columns come and go. */
   let place = 0;
   let row = 0;
   /** Not at the top: what is new shall be seen there. */
   let isHeld = false;
-  /** The item whose name is being typed. It stays before the user's eyes also where its new name leads it. */
+  /**
+   * The item whose name is being typed, or was the last thing typed. It stays before the user's eyes also where
+   * its new name leads it, which shows step by step while the list isn't whole.
+   */
   let named: { item: Item; row: number } | undefined;
   let scrollTop = 0;
+
+  /** Others come and go around one that keeps its place among them. */
+  function hasMoved(item: Item, before: readonly Item[], items: readonly Item[]): boolean {
+    const ahead = (list: readonly Item[]) => list[list.indexOf(item) - 1];
+    return items.includes(item) && ahead(items) !== ahead(before);
+  }
 
   function namedInView(items: readonly Item[], item: Item | undefined): typeof named {
     const rowsInView = (scrollBox.value?.clientHeight ?? 0) / rowHeight();
@@ -37,7 +48,7 @@ export function keepPlace<Item>(
   // Before the rows change: near the end of a list that gets shorter the browser scrolls, too.
   watch([nodes, layout.rowCount, rowHeight], () => (scrollTop = visible.scrollTop()));
   watch(
-    [nodes, layout.rowCount, rowHeight, firstRow, edited],
+    [nodes, layout.rowCount, rowHeight, firstRow, edited, current],
     ([items, rowCount, height], [itemsBefore, rowCountBefore, heightBefore]) => {
       const areOthers = items !== itemsBefore;
       const moved = areOthers || rowCount !== rowCountBefore || height !== heightBefore;
@@ -45,7 +56,9 @@ export function keepPlace<Item>(
         const top = Math.max(0, (scrollTop / heightBefore + rows) * height);
         if (top !== scrollTop) visible.scrollTo(top);
       };
-      const namedPlace = moved && named ? items.indexOf(named.item) : -1;
+      const isLed =
+        moved && named && (edited() === named.item || hasMoved(named.item, itemsBefore, items));
+      const namedPlace = isLed ? items.indexOf(named!.item) : -1;
       const followsFirst = moved && isHeld && namedPlace < 0;
       if (followsFirst) {
         if (areOthers) place = placeNow(itemsBefore, place, items);
@@ -58,8 +71,8 @@ export function keepPlace<Item>(
       }
       row = layout.rowOf(place);
       isHeld = followsFirst || firstRow.value > 0;
-      // The name may come a moment after its field has gone.
-      named = namedInView(items, edited() ?? (moved ? undefined : named?.item));
+      const isNamed = named && (named.item === current() || !items.includes(named.item));
+      named = namedInView(items, edited() ?? (isNamed ? current() : undefined));
     },
     { flush: 'post' },
   );
