@@ -19,6 +19,7 @@ ${signFace}
 `;
 
 export const folderIcon = icon('file');
+export const noteIcon = icon('note');
 
 /** With the address of a small copy of a picture, that covers it. */
 export function fileIcon(name: string, thumbnail?: string): Markup {

@@ -13,16 +13,24 @@ interface RowParts {
   actions?: Markup;
 }
 
-export function fileRow(item: Item, { address, thumbnail, tick, actions }: RowParts): Markup {
-  const line = html`${isFile(item) ? fileIcon(item.name, thumbnail) : folderIcon}
-    <bdi>${shownName(item.name)}</bdi>`;
+export function fileRow(item: Item, parts: RowParts): Markup {
+  if (!isFile(item)) return tableRow(folderIcon, item, parts);
+  return tableRow(fileIcon(item.name, parts.thumbnail), item, parts);
+}
+
+export function tableRow(
+  icon: Markup,
+  { name: ownName, modified, size }: { name: string; modified: number; size?: number },
+  { address, tick, actions }: RowParts,
+): Markup {
+  const line = html`${icon} <bdi>${shownName(ownName)}</bdi>`;
   const name = address
     ? html`<a class="row" href="${address}">${line}</a>`
     : html`<label class="row">${tick ?? ''}${line}</label>`;
   return html`<tr>
     <td>${name}</td>
-    <td>${new Date(item.modified).toLocaleDateString('sv')}</td>
-    <td>${isFile(item) ? sizeText(item.size) : ''}</td>
+    <td>${new Date(modified).toLocaleDateString('sv')}</td>
+    <td>${size === undefined ? '' : sizeText(size)}</td>
     ${actions ? html`<td>${actions}</td>` : ''}
   </tr>`;
 }

@@ -1,5 +1,6 @@
 import { hash } from 'node:crypto';
 import { beforeEach, expect, it, onTestFinished } from 'vitest';
+import { AccountStatus } from '@protocol/accountStatus';
 import {
   browserCookie,
   startTestService,
@@ -47,6 +48,25 @@ it('shows and deletes files only for their owner, and only from its own pages', 
   const [, picture] = /url\('([^']*)'\)/.exec(drive)!;
   expect(await textOf(picture!)).toMatch(/^<svg/);
   expect(await textOf(`/disk/file/${key}`)).toBe('dear diary');
+});
+
+it('lets whoever is frozen for the sake of notes make room by deleting these', async () => {
+  const { store } = service;
+  const { uin } = user.tickets;
+  const content = { note_html_content: '<p>a</p>'.repeat(1000) };
+  await user.command('NoteAdd', { note_title: '旅行', item_htmltext: content });
+  store.accounts.setTotalSpace(uin, 5000);
+  store.accountStates.set(uin, AccountStatus.frozen);
+  const valueIn = async (query: string, name: string) =>
+    new RegExp(`name="${name}"\\s+value="(\\w+)"`).exec(
+      await textOf(`/disk/cleardir?${query}`),
+    )![1]!;
+
+  expect(await textOf('/disk/cleardir?order=notes')).toContain('旅行');
+  await visit('/disk/cleardir', { note: await valueIn('order=notes', 'note') });
+  expect(store.accountStates.isFrozen(uin)).toBe(true);
+  await visit('/disk/cleardir', { clear: '0', clearNotes: await valueIn('ask', 'clearNotes') });
+  expect(store.accountStates.isFrozen(uin)).toBe(false);
 });
 
 it('tells people by a page that nothing is there, and programs by a line', async () => {

@@ -50,6 +50,10 @@ const searched = {
   words: 'words',
 };
 
+const textBytes = 'octet_length(title) + octet_length(summary) + octet_length(content)';
+const picturesOf = (notes: string) =>
+  `SELECT picture FROM notes JOIN named_pictures ON note = notes.id WHERE ${notes}`;
+
 /** Where a method takes a group, 0 means all of them. */
 export class Notes {
   constructor(
@@ -99,6 +103,31 @@ export class Notes {
   /** Ids, the last deleted first. */
   listDeleted(uin: number): number[] {
     return this.ids(`${deleted} ORDER BY clear_time DESC, id DESC`, { uin });
+  }
+
+  /** Those that take the most room with their pictures. */
+  largest(uin: number, count: number): (Note & { bytes: number })[] {
+    return this.database
+      .prepare<object, Note & { bytes: number }>(
+        `SELECT ${head}, ${textBytes} + (
+           SELECT coalesce(sum(size), 0) FROM named_pictures
+             JOIN note_pictures ON note_pictures.id = picture
+           WHERE note = notes.id AND sha IS NOT NULL) AS bytes
+         FROM notes WHERE ${live} ORDER BY bytes DESC, id DESC LIMIT @count`,
+      )
+      .all({ uin, group: 0, count });
+  }
+
+  /** What clearing the deleted ones would free, and when the last of them ends. */
+  deletedOnes(uin: number): { bytes: number; latest: number } {
+    return this.database
+      .prepare<object, { bytes: number; latest: number }>(
+        `SELECT coalesce(max(clear_time), 0) AS latest, coalesce(sum(${textBytes}), 0) + (
+           SELECT coalesce(sum(size), 0) FROM note_pictures WHERE sha IS NOT NULL
+             AND id IN (${picturesOf(deleted)}) AND id NOT IN (${picturesOf(live)})) AS bytes
+         FROM notes WHERE ${deleted}`,
+      )
+      .get({ uin, group: 0 })!;
   }
 
   /** The ids of those of a share link that are not deleted. */
@@ -181,6 +210,11 @@ export class Notes {
 
   clearAll(uin: number): void {
     this.database.prepare('DELETE FROM notes WHERE uin = ?').run(uin);
+  }
+
+  /** Those that would end until then. */
+  clearDeleted(uin: number, until: number): void {
+    this.database.prepare('DELETE FROM notes WHERE uin = ? AND clear_time <= ?').run(uin, until);
   }
 
   clearEnded(): void {
