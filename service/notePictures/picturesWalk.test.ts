@@ -159,6 +159,8 @@ class Walk {
     await this.check();
     time -= 31 * DAY;
     await this.reset('bob');
+    // What she has announced anew waits, though his notes have named it until now. The next walk has the same contents.
+    await this.reset('ann');
   }
 
   private async reset(name: string): Promise<void> {
