@@ -10,6 +10,7 @@ import { spawn, type ChildProcess } from 'node:child_process';
 import { accessSync, constants, mkdirSync } from 'node:fs';
 import { dirname, join } from 'node:path';
 import { fileURLToPath } from 'node:url';
+import { chooseService } from '@base/client/chosenService';
 import { Installation } from '@base/client/installation';
 import { localFolder } from '@base/client/localFolder';
 import { readManifest } from '@base/client/manifest';
@@ -57,11 +58,13 @@ const isHandedOn = process.env[KEPT_SERVICE] === serviceAddress;
 process.env.ZYVO_SERVICE = serviceAddress;
 process.env[KEPT_SERVICE] = '';
 const place = { host: isLocalName(hostname) ? '127.0.0.1' : hostname, port: Number(port) || 80 };
-const isNear = isLocalName(hostname) || serviceAddress === ownServiceAddress(applicationData);
+const isOwn = serviceAddress === ownServiceAddress(applicationData);
+const isNear = isOwn || isLocalName(hostname);
 if (isNear && (isHandedOn || !(await isOthersService(serviceAddress, place, settings)))) {
   process.env[KEPT_SERVICE] = serviceAddress;
   keeper = new ServiceKeeper(place, startService, giveWay);
   if (!(await keeper.keep())) await tell(`本机的网盘服务无法启动：${reason}`);
+  if (!isOwn && !isHandedOn) chooseService(applicationData, serviceAddress);
 }
 const client = spawn(process.execPath, clientCommand(programs, process.argv.slice(2)), {
   stdio: ['ignore', 'inherit', 'inherit'],

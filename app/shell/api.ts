@@ -31,7 +31,7 @@ export type PathName = 'home' | 'appData' | 'temp' | 'downloads' | 'desktop' | '
 export interface ApplicationEvents {
   /** A later start of the program handed over its arguments (its executable first) and folder. */
   'second-instance': (argv: string[], workingFolder: string) => void;
-  /** A later start names another service, and waits for this program's end unless the user stays. */
+  /** A later start leads to another service, and waits for this program's end unless the user stays. */
   'other-service': (stay: () => void) => void;
   /** The system asks to open an address of a registered scheme. */
   'open-url': (event: PreventableEvent, address: string) => void;
@@ -407,6 +407,8 @@ export interface ShellOptions {
    * when the browser starts. A later start that names another raises "other-service".
    */
   cookiesOf?: string;
+  /** Whether a later start that names none finds that service at another address, which is as good as another. */
+  serviceMoves?: () => boolean;
   /** Opens a debugging port for tests. */
   debugPort?: number;
   /** Path of the Chromium browser; without it the usual names are looked for on PATH. */

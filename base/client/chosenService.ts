@@ -1,5 +1,6 @@
 import { existsSync, mkdirSync, readFileSync, renameSync, writeFileSync } from 'node:fs';
 import { dirname, join } from 'node:path';
+import { KEPT_SERVICE } from '../http/keptService';
 import { ownServiceAddress, readSettings } from '../settings';
 import { localFolder } from './localFolder';
 
@@ -24,6 +25,16 @@ export function noteFound(applicationData: string, address: string): void {
 /** An own service never takes the place of such a one: it has another drive. */
 export function wasFound(applicationData: string, address: string): boolean {
   return read(applicationData, 'found') === address;
+}
+
+/**
+ * Whether the user's own service, which this client has, is somewhere else from its next start on: an order has
+ * opened it to other machines, or closed it.
+ */
+export function ownServiceMoves({ applicationData, serviceAddress } = readSettings()): boolean {
+  const isOwn = (chosenService(applicationData) ?? OWN_SERVICE) === OWN_SERVICE;
+  const isKept = process.env[KEPT_SERVICE] === serviceAddress;
+  return isOwn && isKept && serviceAddress !== ownServiceAddress(applicationData);
 }
 
 /**

@@ -96,6 +96,7 @@ async function homeWithService() {
   await writeFile(ownServiceFile(dataFolder, 'port'), String(port));
   await seedAccount(join(dataFolder, 'ZyvoService'), 'lin', TEST_PASSWORD, '林一');
   return {
+    dataFolder,
     address: `http://zyvo.localhost:${port}`,
     services: () => processesOf(dataFolder, 'service/index.js'),
     async start(service = '') {
@@ -153,4 +154,16 @@ it('names an address where no service answers, and forgets it', async () => {
   await lost.quit();
   const later = await home.start();
   expect(await later.drive()).toBe(home.address);
+});
+
+it('opens the own service where it has been moved to, though a client runs', async () => {
+  const home = await homeWithService();
+  const former = await home.start();
+  expect(await former.drive()).toBe(home.address);
+  const port = await freePort();
+  await writeFile(ownServiceFile(home.dataFolder, 'port'), String(port));
+  const later = await home.start();
+  expect(await former.ended).toEqual([0, null]);
+  expect(await later.drive()).toBe(`http://zyvo.localhost:${port}`);
+  await later.quit();
 });

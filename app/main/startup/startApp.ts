@@ -1,4 +1,5 @@
 import { join } from 'node:path';
+import { ownServiceMoves } from '@base/client/chosenService';
 import { clientCommand } from '@base/client/installation';
 import { readSettings } from '@base/settings';
 import { createShell, type Shell } from '@shell';
@@ -37,6 +38,7 @@ function openShell(): Shell {
     startCommand: clientCommand(),
     localServices: [serviceAddress],
     cookiesOf: serviceAddress,
+    serviceMoves: ownServiceMoves,
     browser,
     debugPort: debugPort || undefined,
     log: (line) => logger.info(`[shell] ${line}`),

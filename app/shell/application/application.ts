@@ -40,7 +40,8 @@ export class DesktopApplication extends Emitter<ApplicationEvents> implements Ap
     this.version = options.version;
     this.startCommand = options.startCommand ?? ownCommand();
     this.lock = new InstanceLock(options.dataFolder, ({ argv, workingFolder, service }, take) => {
-      if (service && service !== options.cookiesOf) return this.emit('other-service', take);
+      const isOther = service ? service !== options.cookiesOf : options.serviceMoves?.();
+      if (isOther) return this.emit('other-service', take);
       take();
       this.emit('second-instance', argv, workingFolder);
     });

@@ -27,7 +27,7 @@ export class InstanceLock {
 
   constructor(
     private readonly folder: string,
-    /** `take` tells the other one that it can end. */
+    /** `take` tells the other one that it can end. Until then it waits for this one's end. */
     private readonly onOtherStart: (start: OtherStart, take: () => void) => void,
   ) {
     this.path = instanceSocket(folder);
@@ -92,10 +92,14 @@ export class InstanceLock {
         if (text.length > LONGEST_MESSAGE) return socket.destroy();
         if (!text.endsWith('\n')) return;
         const start = readStart(text);
-        const take = () => void socket.end(answersToStart.taken);
+        let isTaken = false;
+        const take = () => {
+          isTaken = true;
+          socket.end(answersToStart.taken);
+        };
         if (!start) return take();
-        if (start.service) socket.setTimeout(0).write(answersToStart.asking);
         this.onOtherStart(start, take);
+        if (!isTaken) socket.setTimeout(0).write(answersToStart.asking);
       });
     });
     return new Promise((resolve) => {
