@@ -59,6 +59,8 @@ ${commonStyle}
 .centred > .button + .button { margin-top: 0 }
 .centred > .problem { margin: -8px 0 }
 .quiet { color: #626b79 }
+/* It is seen beside a long list, too, above the address that browsers show there. */
+.keep-downloads { position: sticky; bottom: 0; padding: 10px 0 28px; background: #fff }
 @media (hover: none) and (pointer: coarse) { .on-computer { display: none !important } }
 @media not ((hover: none) and (pointer: coarse)) { .on-phone { display: none !important } }
 .written { white-space: pre-wrap }
