@@ -66,6 +66,9 @@ const inPieces = {
   },
 };
 
+/** On a busy machine the first start would print tables of how long each step took. */
+const quiet = { checks: { bundlerTimings: false } };
+
 const started = Date.now();
 if (wanted.length === 0) rmSync(out, { recursive: true, force: true });
 mkdirSync(out, { recursive: true });
@@ -102,6 +105,7 @@ async function buildPrograms(entries: Record<string, string>): Promise<void> {
       sourcemap: true,
       minify: false,
       rollupOptions: {
+        ...quiet,
         input: absolute(entries),
         output: {
           ...narrow,
@@ -127,7 +131,7 @@ async function buildPageScripts(): Promise<void> {
           name: 'page',
           fileName: () => `${name}.js`,
         },
-        rollupOptions: { output: narrow },
+        rollupOptions: { ...quiet, output: narrow },
       },
     });
   }
@@ -144,7 +148,7 @@ async function buildPages(
     ...common,
     base: '/',
     plugins: [vue(), stylesLast],
-    worker: { format: 'es', rollupOptions: { output: narrow } },
+    worker: { format: 'es', rollupOptions: { ...quiet, output: narrow } },
     build: {
       target: 'chrome120',
       outDir: staging,
@@ -152,7 +156,7 @@ async function buildPages(
       minify: !development,
       sourcemap: development,
       assetsInlineLimit: 2048,
-      rollupOptions: { input: absolute(entries), output: { ...narrow, ...pieces } },
+      rollupOptions: { ...quiet, input: absolute(entries), output: { ...narrow, ...pieces } },
     },
   });
   const target = join(out, 'renderer');
