@@ -151,7 +151,8 @@ export async function openSession(
 /** The `Cookie` header of a browser that the user's client has signed in. */
 export async function browserCookie(service: Service, user: TestUser): Promise<string> {
   const address = await jumpAddress(service, user);
-  const jump = await fetch(address, { redirect: 'manual' });
+  // The user agrees where the service asks.
+  const jump = await fetch(address, { method: 'POST', redirect: 'manual' });
   return jump.headers.get('set-cookie')!.split(';')[0];
 }
 

@@ -89,3 +89,11 @@ it.each([1001, '192.168.1.20'])(
     expect(jump.headers.has('set-cookie')).toBe(false);
   },
 );
+
+it('asks first who follows a link with a ticket of somebody in their network', async () => {
+  comeFrom('192.168.1.20');
+  const address = await jumpAddress(service, user);
+  const jump = await fetch(address, { redirect: 'manual' });
+  expect([jump.status, jump.headers.has('set-cookie')]).toEqual([200, false]);
+  expect(await jump.text()).toContain('要登录此账号吗');
+});

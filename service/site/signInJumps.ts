@@ -71,16 +71,19 @@ function openedByClient(uin: number, { pathname, search }: URL): string {
 }
 
 /**
- * Whether the browser goes on with its account, or begins with one beyond doubt. Behind a proxy or a forwarded
- * port all machines look like one, so there the account must have been at this browser before.
+ * Whether the browser goes on with its account, or begins with one beyond doubt: on the service's own machine.
+ * Behind a router, a proxy or a forwarded port many machines look like one, so there the account must have been at
+ * this browser before.
  */
 function isUsual({ core, request }: Visit, given: Ticket, present: Ticket | undefined): boolean {
   if (present) return present.uin === given.uin;
+  const { localAddress, localPort, remoteAddress } = request.socket;
   const isDirect = [core.address(), `http://${request.headers.host}`].every((address) => {
     const { protocol, port } = new URL(address);
-    return protocol === 'http:' && Number(port || 80) === request.socket.localPort;
+    return protocol === 'http:' && Number(port || 80) === localPort;
   });
-  return isDirect || core.signIn.knowsMachine(given.uin, browserMachine(request) ?? '');
+  const isFromHere = isDirect && remoteAddress === localAddress;
+  return isFromHere || core.signIn.knowsMachine(given.uin, browserMachine(request) ?? '');
 }
 
 function askFirst(visit: Visit, given: Ticket, present: Ticket | undefined, target: string): void {
