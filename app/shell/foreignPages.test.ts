@@ -42,6 +42,11 @@ const objecting = `<button>go</button><script>onclick = () => {
   setTimeout(() => fetch('/objected'));
 }</script>`;
 
+const keepingKeys = `<script>
+  for (const type of ['keydown', 'keyup'])
+    addEventListener(type, (event) => event.stopImmediatePropagation(), true);
+</script>`;
+
 /** A refused address loads a page that says so; one that goes to the system loads nothing. */
 const leaving = `<body><script>{
   const frame = Object.assign(document.createElement('iframe'), { src: location.hash.slice(1) });
@@ -71,6 +76,7 @@ beforeAll(async () => {
     else if (url === '/take-over') response.writeHead(200, html).end(takeOver);
     else if (url === '/objecting') response.writeHead(200, html).end(objecting);
     else if (url === '/leaving') response.writeHead(200, html).end(leaving);
+    else if (url === '/keeping-keys') response.writeHead(200, html).end(keepingKeys);
     else if (url === '/opening') response.writeHead(200, html).end(opening);
     else if (url === '/file') {
       response.writeHead(200, { 'content-disposition': 'attachment' }).end('content');
@@ -324,6 +330,7 @@ test.each([
   ['the close button', '/page'],
   ['the close button', '/locked'],
   ['Escape', '/locked'],
+  ['Escape', '/keeping-keys'],
 ])('%s closes the foreign %s', async (way, path) => {
   const window = await openWebPage(`${friend}/first`, { closeButton: '关闭' });
   await window.loadAddress(stranger + path);

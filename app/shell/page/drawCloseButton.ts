@@ -2,9 +2,14 @@
 export function drawCloseButton(label: string): void {
   if (window !== top) return;
   const close = () => dispatchEvent(new Event('shell:close'));
-  addEventListener('keydown', ({ key, isComposing }) => {
-    if (key === 'Escape' && !isComposing) close();
-  });
+  // Before the page can keep it to itself.
+  addEventListener(
+    'keydown',
+    ({ key, isComposing }) => {
+      if (key === 'Escape' && !isComposing) close();
+    },
+    true,
+  );
   addEventListener('DOMContentLoaded', () => {
     const host = document.createElement('div');
     host.style.cssText =

@@ -75,6 +75,9 @@ it.each([
   if (isReady) call({ namespace: 'web', method: 'ready' });
   vi.advanceTimersByTime(1);
   expect(closeModal).toHaveBeenCalledTimes(closings);
+  // Also where the page hides its close button.
+  document.querySelector<HTMLElement>('.zv-modal-mask')?.click();
+  expect(closeModal).toHaveBeenCalledOnce();
   tell('closed');
   expect(document.querySelector('.zv-modal-mask')).toBeNull();
 });

@@ -64,7 +64,7 @@ export function showNotion(url: string): void {
       'web/close': () => app.closeModal(),
       'web/ready': () => {
         clearTimeout(patience);
-        if (app.showModalIfExist()) zvModalMask.show();
+        if (app.showModalIfExist()) zvModalMask.show(() => app.closeModal());
       },
     }),
     (event) => {

@@ -2,9 +2,12 @@ import { holdQuestion } from './comeByItself';
 
 let remove: (() => void) | undefined;
 
-/** Darkens the whole window while a modal web page that belongs to it is open. At most one. */
+/**
+ * Darkens the whole window while a modal web page that belongs to it is open. At most one. `onPress` is for a page
+ * that the user may close: it can hide whatever is drawn over it, but not what lies around it.
+ */
 export const zvModalMask = {
-  show(): void {
+  show(onPress?: () => void): void {
     zvModalMask.close();
     const mask = document.createElement('div');
     mask.className = 'zv-modal-mask';
@@ -14,6 +17,7 @@ export const zvModalMask = {
       zIndex: 'var(--zv-layer-dialog)',
       background: 'rgb(0 0 0 / 40%)',
     });
+    mask.onclick = onPress ?? null;
     document.body.append(mask);
     const release = holdQuestion(mask);
     remove = () => {
