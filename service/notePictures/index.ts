@@ -7,6 +7,7 @@ import type { IncomingMessage } from 'node:http';
 import { HttpError } from '../http/bodies';
 import type { ServiceCore, ServicePart } from '../part';
 import { Refusal } from '../refusal';
+import { sendOn } from '../site/visit';
 import { browserAccount } from '../site/webSignIn';
 import { answerNotePicture, answerPicture } from './answerPicture';
 import { fetchThroughGateway } from './gateway';
@@ -40,6 +41,11 @@ export function startNotePictures(core: ServiceCore): ServicePart {
 
       async '/mv_tls_gate=**'(request, response, { search }, address) {
         const reader = readerOf(core, request);
+        const own = new URL(core.address());
+        // Who reaches the service by another name than its own takes its pictures for another site's.
+        if (address.startsWith(`${own.host}/`)) {
+          return sendOn({ core, response }, `${own.protocol}//${address}${search}`);
+        }
         answerPicture(response, await fetchThroughGateway(outside, reader, address + search));
       },
     },

@@ -6,7 +6,7 @@ import type { AddressInfo } from 'node:net';
 import { expect, it, onTestFinished } from 'vitest';
 import { resultCodes } from '@protocol';
 import type { ServiceOptions } from '../service';
-import { post, startTestService, type TestService, type TestUser } from '../testing';
+import { openSession, post, startTestService, type TestService, type TestUser } from '../testing';
 
 const MIB = 1 << 20;
 const png = (size: number) => Buffer.concat([Buffer.from('\x89PNG', 'latin1'), randomBytes(size)]);
@@ -225,4 +225,17 @@ it("fetches for a link's guests the pictures of other sites that its notes name,
   await user.command('ZyvoShareDelete', { share_key_list: [links[0].share_key!] });
   expect(await status(pictures[0])).toBe(404);
   expect(asked).toHaveLength(1);
+});
+
+it('leads to its own pictures whoever reaches it by another name', async () => {
+  const { port } = await serviceForTest({ address: 'http://drive.test:81' });
+  const near = `http://127.0.0.1:${port}`;
+  const { authorization } = await openSession(near, 'register', 'ann');
+  const open = async (path: string) => {
+    const address = `${near}/mv_tls_gate=drive.test:81${path}`;
+    const answer = await fetch(address, { headers: { authorization }, redirect: 'manual' });
+    return answer.headers.get('location');
+  };
+  expect(await open('/thumb/a?size=64')).toBe('/thumb/a?size=64');
+  expect(await open('//evil.test/a')).toBe('http://drive.test:81//evil.test/a');
 });

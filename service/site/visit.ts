@@ -38,7 +38,10 @@ export function answerRedirect(response: ServerResponse, path: string): void {
 }
 
 /** By the path alone within the site: cookies hold for the name by which its visitor came. */
-export function sendOn({ core, response }: Visit, location: string): void {
+export function sendOn(
+  { core, response }: Pick<Visit, 'core' | 'response'>,
+  location: string,
+): void {
   const own = core.address();
   const isWithin = location.startsWith(`${own}/`) && location[own.length + 1] !== '/';
   answerRedirect(response, isWithin ? location.slice(own.length) : location);

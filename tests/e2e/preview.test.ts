@@ -271,14 +271,17 @@ it('shows a PDF and a text, plays a film, and offers the download of the rest', 
   await player.waitForFunction(() => (document.querySelector('video')?.currentTime ?? 0) > 0);
 });
 
-it('shows a document where the client reaches the service by another name than its own', async () => {
+it('shows a picture and a document where the client reaches the service by another name than its own', async () => {
   const desktop = await desktopForTest(await namedService());
   const { service, user } = desktop;
+  service.addFile(user.mainFolder, 'near.jpg', await photo(1, 1800, 1200));
   service.addFile(user.mainFolder, 'near.text', Buffer.from('read here'));
   const client = await desktop.start({
     serviceAddress: service.address.replace('zyvo.localhost', '127.0.0.1'),
   });
   const page = await client.window('app');
+  const thumbnail = page.locator('img[src*="/thumb/"]');
+  await expect.poll(() => thumbnail.evaluate((it: HTMLImageElement) => it.naturalWidth)).toBe(64);
   await open(page, 'near.text');
   await page.frameLocator('iframe').getByText('read here').waitFor();
 });
