@@ -59,6 +59,18 @@ async function save(): Promise<void> {
   while ((await guest.command('ZyvoShareSaveProgressQuery', task)).status !== 100);
 }
 
+it('tells of nobody who only reads a note in which the link stands as a picture', async () => {
+  const headers = {
+    cookie: await browserCookie(service, guest),
+    accept: 'image/avif,image/webp,*/*;q=0.8',
+  };
+  for (const query of ['', '?picture=x']) expect((await page(query, { headers })).status).toBe(404);
+  const visitors = () => owner.command('ZyvoShareTraceInfoList', { share_key, type: 1 });
+  expect((await visitors()).view_user_list ?? []).toEqual([]);
+  await page('', { headers: { ...headers, accept: 'text/html' } });
+  expect((await visitors()).view_user_list).toHaveLength(1);
+});
+
 it('breaks off an archive when its link ends', async () => {
   service.addFile(keys.outer, 'film', Buffer.alloc(1 << 25));
   service.addFile(keys.outer, 'last words', Buffer.from('the end'));

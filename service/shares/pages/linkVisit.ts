@@ -34,6 +34,11 @@ export async function letIn(visit: Visit, gate: ShareGate): Promise<LinkVisit | 
   const pass = ownProof(gate.passwords.passOf(share), request);
   const [shown] = cookiesNamed(request, PASS_COOKIE);
   const isBack = isSame(shown, pass);
+  const isPicture = request.headers.accept?.startsWith('image/');
+  // Who puts the link into a note, as a picture, would learn from its visitors who reads that, and when.
+  if (isPicture && !(isBack && url.searchParams.has('picture'))) {
+    throw new Refusal(resultCodes.shareGone);
+  }
   const password = form.get('pwd') ?? url.searchParams.get('pwd');
   const isForFile = ['download', 'picture', CONTENT].some((wish) => url.searchParams.has(wish));
 
