@@ -1,5 +1,5 @@
 import { constants, rmSync } from 'node:fs';
-import { open, readFile, rename, writeFile, type FileHandle } from 'node:fs/promises';
+import { open, readFile, rename, stat, writeFile, type FileHandle } from 'node:fs/promises';
 import type { FileDigests, GrowingDigest } from '@base/digest';
 import { ByteRanges, type ByteRange } from '@base/byteRanges';
 import { DiskFlush } from '@base/diskFlush';
@@ -15,7 +15,7 @@ const statePath = (path: string) => `${path}.json`;
  */
 export class IncomingFile {
   private readonly sha: GrowingDigest;
-  private savedAt = Date.now();
+  private savedAt = performance.now();
   private readonly flush: DiskFlush;
   private readonly writes = new Set<{ from: number; to: number; ended: Promise<unknown> }>();
   /** The system takes one write to a file at a time: more than one in waiting only keep cores busy. */
@@ -41,9 +41,11 @@ export class IncomingFile {
     const stored = await readFile(statePath(path), 'utf8')
       .then((text) => JSON.parse(text) as ByteRange[])
       .catch(() => []);
-    const file = await open(path, constants.O_RDWR | constants.O_CREAT, 0o600);
-    const { size: length } = await file.stat();
+    const { size: length } = await stat(path).catch(() => ({ size: 0 }));
     const isWhole = stored.every(([, to]) => to <= length);
+    // Until its next save a second crash would find a file that has grown, and take it for what was lost.
+    if (!isWhole) IncomingFile.remove(path);
+    const file = await open(path, constants.O_RDWR | constants.O_CREAT, 0o600);
     return new IncomingFile(path, size, file, new ByteRanges(isWhole ? stored : []), digests);
   }
 
@@ -68,7 +70,7 @@ export class IncomingFile {
     this.sha.advance(this.processed);
     this.flush.wrote(block.length);
     // A save waits for the disk behind every flush. Without it blocks are only sent once more.
-    if (Date.now() - this.savedAt >= SAVE_INTERVAL) this.save().catch(() => {});
+    if (performance.now() - this.savedAt >= SAVE_INTERVAL) this.save().catch(() => {});
   }
 
   /** SHA-1 of the whole content, once all of it has come and lies on the disk. None if it is closed before. */
@@ -104,7 +106,7 @@ export class IncomingFile {
 
   /** One save after the other; the latest holds. */
   private save(): Promise<void> {
-    this.savedAt = Date.now();
+    this.savedAt = performance.now();
     const path = statePath(this.path);
     this.saving = this.saving
       .catch(() => {})
