@@ -215,6 +215,12 @@ export class Files {
     return this.byId(id)!;
   }
 
+  /** The same content has come in its place, from a file of another date. */
+  setModified(id: number, modified: number): DriveFile {
+    this.database.prepare('UPDATE files SET modified = ? WHERE id = ?').run(modified, id);
+    return this.byId(id)!;
+  }
+
   /** The library follows the new ending. Within one kind, the file stays in the group where it was put. */
   rename(file: DriveFile, name: string): void {
     const place = describe(name);

@@ -143,7 +143,12 @@ function announceUpload(
   const { sender, key, arrived } = identify(context, keys, request, { folder, name, sha });
   if (arrived) return end(arrived);
   const target = fileToReplace(context, folder, { name, sha, replace, replaced });
-  if (replaced && target?.sha === sha) return end(target);
+  if (replaced && target?.sha === sha) {
+    const modified = request.file_attr_mtime || target.modified;
+    return end(
+      modified === target.modified ? target : store.files.setModified(target.id, modified),
+    );
+  }
   checkRoom(store, folder, 1);
 
   const file = {

@@ -76,7 +76,9 @@ it('lets a file be read for a full drive when what it replaces may have the same
   // By its name alone no file is known to have that content already.
   await expect(replace(10, { replaced_file: undefined })).rejects.toMatchObject(refusal);
   expect(await replace(10)).toEqual({});
-  expect(await replace(10, { file_sha })).toMatchObject({ file_exist: true, file_id });
+  const again = await replace(10, { file_sha, file_attr_mtime: 5 });
+  expect(again).toMatchObject({ file_exist: true, file_id });
+  expect(await find(user, 'film')).toMatchObject({ file_mtime: 5, file_version: 1 });
 });
 
 it('takes blocks in any order, and makes the file with the last one', async () => {
