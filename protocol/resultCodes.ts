@@ -114,6 +114,9 @@ export const resultCodes = {
   torrentWithoutSource: 401806,
   noTorrentProgram: 401807,
   fetchTooLong: 401808,
+  magnetUnreadable: 401809,
+  /** Nobody can be asked who has it, now or later. */
+  torrentWithoutTracker: 401810,
 
   noteChanged: 401901,
 
@@ -240,6 +243,8 @@ const refusals: Record<RefusalCode, string | readonly [text: string, way: WayOn]
   [resultCodes.torrentWithoutSource]: '暂时没有可用的下载源，请稍后重试',
   [resultCodes.noTorrentProgram]: '服务所在的电脑缺少 aria2，无法下载种子和磁力链接',
   [resultCodes.fetchTooLong]: '下载时间过长，已停止',
+  [resultCodes.magnetUnreadable]: '磁力链接不完整或无法识别，请重新复制',
+  [resultCodes.torrentWithoutTracker]: '链接或种子没有附带 Tracker 地址，找不到下载源，请换一个',
 
   [resultCodes.noteChanged]: '笔记已在别处修改',
 

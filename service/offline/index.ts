@@ -20,6 +20,7 @@ import { nameOfAnswer } from './nameOfAnswer';
 import type { Fetched, Fetching, LinkOrder, Order, TorrentOrder } from './orders';
 import type { Torrent } from './readTorrent';
 import { resolveMagnet } from './resolveMagnet';
+import { checkSources } from './torrentRelay';
 import { TorrentShelf } from './torrentShelf';
 
 const FINISHED = 1;
@@ -54,6 +55,7 @@ export function startOffline(core: ServiceCore): ServicePart {
           throw new Refusal(resultCodes.torrentUnreadable);
         });
         if (torrent === 'unsafe') throw new Refusal(resultCodes.torrentPathUnsafe);
+        checkSources(torrent);
         return offer(torrent, await shelf.put(torrent));
       },
 

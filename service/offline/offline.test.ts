@@ -336,9 +336,13 @@ it('names the program that is missing for torrents', async () => {
 it.each([
   ['ftp://example.org/x', resultCodes.linkNotSupported],
   ['example.org', resultCodes.linkNotSupported],
-  ['magnet:?xt=urn:other:1', resultCodes.linkNotSupported],
+  ['magnet:?xt=urn:other:1', resultCodes.magnetUnreadable],
+  [
+    `magnet:?xt=urn:btih:${'a'.repeat(40)}&ws=http://example.org/`,
+    resultCodes.torrentWithoutTracker,
+  ],
   // Forty characters that the torrent program would read as a second address.
-  [`magnet:?xt=urn:btih:${'\thttp://127.0.0.1:1/'.padEnd(40, 'a')}`, resultCodes.linkNotSupported],
+  [`magnet:?xt=urn:btih:${'\thttp://127.0.0.1:1/'.padEnd(40, 'a')}`, resultCodes.magnetUnreadable],
   ['http://example.org/a\nhttp://example.org/b', resultCodes.linkNotSupported],
 ])('refuses %s at once', async (url, ret) => {
   await start();
@@ -360,7 +364,7 @@ it.each([
 
 it('takes no order for none of the files of a torrent', async () => {
   await start();
-  const refused = addTorrent(torrentOf('stuff', files), []);
+  const refused = addTorrent(torrentOf('stuff', files, { webSeeds: ['http://example.org/'] }), []);
   await expect(refused).rejects.toMatchObject({ ret: resultCodes.badRequest });
   expect(await tasks()).toEqual([]);
 });

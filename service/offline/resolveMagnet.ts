@@ -38,8 +38,10 @@ async function resolveNow(
   signal: AbortSignal,
 ): Promise<Torrent> {
   const { infoHash, ...sources } = await readers.read(asker, 'magnetLink', link).catch(() => {
-    throw new Refusal(resultCodes.linkNotSupported);
+    throw new Refusal(resultCodes.magnetUnreadable);
   });
+  // Its torrent comes from those who have it: web addresses have only the files.
+  if (sources.trackers.length === 0) throw new Refusal(resultCodes.torrentWithoutTracker);
   await mkdir(folder, { recursive: true, mode: 0o700 });
   const place = await mkdtemp(join(folder, 'magnet-'));
   try {

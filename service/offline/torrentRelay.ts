@@ -23,14 +23,17 @@ export interface Sources {
   webSeeds: string[];
 }
 
+export function checkSources({ trackers, webSeeds }: Sources): void {
+  if (trackers.length + webSeeds.length > 0) return;
+  throw new Refusal(resultCodes.torrentWithoutTracker);
+}
+
 export async function withRelay(
   outside: Outside,
   sources: Sources,
   work: (relay: TorrentRelay) => Promise<void>,
 ): Promise<void> {
-  if (sources.trackers.length + sources.webSeeds.length === 0) {
-    throw new Refusal(resultCodes.torrentWithoutSource);
-  }
+  checkSources(sources);
   const relay = new TorrentRelay(outside, sources);
   await relay.open();
   await work(relay).finally(() => relay.close());
