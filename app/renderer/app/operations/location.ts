@@ -35,7 +35,7 @@ export async function location(nodes: Nodes, options: OperatorOptions): Promise<
   }
 }
 
-/** The service tells no paths in a group: its view looks among the folders that it has listed. */
+/** Its view needs the groups before any folder in them. */
 function locateInGroup(node: FileNode): void {
   const { navGroups } = store.state.nav;
   const entry = navGroups.flat().find(({ alias }) => alias === 'sharedir');

@@ -20,6 +20,7 @@
 export { default as BinPage } from './BinPage.vue';
 export { flatView } from './flatView';
 export { folderOptions } from './folderOptions';
+export { followPath } from './folderTree';
 export { folderView, setRoot, type FolderViewState } from './folderView';
 export { default as FolderViewPage } from './FolderViewPage.vue';
 export { useItemView } from './itemView';

@@ -6,6 +6,7 @@ import { resultCodes, resultText, type RefusalCode } from '@protocol/resultCodes
 import { store } from '@core/store';
 import { startTestWindow } from '@core/testWindow';
 import { kitPlugin } from '@kit/plugin';
+import { FileNode } from '@shared/model/fileNode';
 import type { ShareDirNode } from '@shared/model/shareDirNode';
 import { spaceOf } from '@shared/spaces';
 import { asWish } from '@shared/requests/asked';
@@ -53,6 +54,7 @@ beforeEach(async () => {
   startTestWindow({
     'relq.invoke': ({ name, data }: { name: string; data: object }) =>
       Promise.resolve(answer(name, data)),
+    'sdk.disk.fetchDirPath': () => Promise.resolve({ items: path }),
     'sdk.user.fetchUserConfig': () => Promise.resolve({}),
   });
   await store.dispatch('sharedir/returnRoot');
@@ -74,6 +76,13 @@ it('opens a folder of another group with that group and its owner', async () => 
 
   await open('unknown');
   expect(store.getters['sharedir/inRootNode']).toBe(true);
+});
+
+it('leads to a folder of a group that it has not listed, as after a restart', async () => {
+  path = ['trip', 'trip/far', 'trip/far/deep'].map((dir_key) => ({ dir_key, dir_name: dir_key }));
+  await store.dispatch('sharedir/location', new FileNode({ dir_key: 'trip/far/deep' }));
+  expect(state().curNode.getId()).toBe('trip/far/deep');
+  expect(pages.at(-1)!.owner).toEqual(ownerOf('trip', 7));
 });
 
 it('leaves a group that has been disbanded meanwhile, and no other', async () => {

@@ -13,11 +13,13 @@ import { shownName } from '@shared/base/shownName';
 import { throttle } from '@shared/base/throttle';
 import { FileNode } from '@shared/model/fileNode';
 import { groupOf, type ShareDirNode } from '@shared/model/shareDirNode';
+import { namespace as diskServices } from '@shared/requests/diskServices';
 import { groupSpace } from '@shared/spaces';
 import { tellFailure, UNTIL_READ, zvToast, type Position } from '@shared/ui';
 import {
   afterNamingIn,
   folderView,
+  followPath,
   leaveFolder,
   showAreaMenu,
   type FolderViewState,
@@ -111,10 +113,20 @@ export const sharedirModule = defineModule({
     openDirNode,
     openDirByKey: (context, key: string): Promise<void> =>
       openDirNode(context, context.state.rootNode.getKid(key, true) ?? context.state.rootNode),
+    /** Whatever has been listed of its group. */
     async location(context, node: FileNode): Promise<void> {
+      const { state } = context;
       const key = node.isDir() ? node.getId() : node.getPdirKey();
-      const folder = context.state.rootNode.getKid(key, true);
-      if (folder) await openDirNode(context, folder);
+      const known = state.rootNode.getKid(key, true);
+      if (known) return openDirNode(context, known);
+      const from = state.curNode;
+      const isCurrent = () => state.curNode === from && isShown('sharedir');
+      try {
+        const { items = [] } = await diskServices('PERSON').fetchDirPath({ dirKey: key });
+        if (isCurrent()) await openDirNode(context, followPath(state.rootNode, items));
+      } catch (error) {
+        if (isCurrent()) tellFailure(error);
+      }
     },
     refresh(context): Promise<void> {
       if (context.state.curShareDirNode) {
