@@ -2,6 +2,7 @@ import vue from 'eslint-plugin-vue';
 import typescript from 'typescript-eslint';
 import { layersRule } from './build/layers.js';
 import { placeRule } from './build/placeRule.js';
+import { spansRule } from './build/spansRule.js';
 
 export default typescript.config(
   { ignores: ['out/**', 'node_modules/**', 'protocol/generated/**'] },
@@ -34,8 +35,8 @@ export default typescript.config(
   {
     // Tests may put both ends of a road together.
     ignores: ['**/*.test.ts', '**/testing.ts', '**/testing/**'],
-    plugins: { zyvo: { rules: { layers: layersRule, place: placeRule } } },
-    rules: { 'zyvo/layers': 'error' },
+    plugins: { zyvo: { rules: { layers: layersRule, place: placeRule, spans: spansRule } } },
+    rules: { 'zyvo/layers': 'error', 'zyvo/spans': 'error' },
   },
   {
     files: ['app/renderer/**/*.vue'],

@@ -51,7 +51,7 @@ it('asks servers alone, and gives up one that does not answer', async () => {
 
 it('gives up a call that stands still when its server goes away', async () => {
   system.mounts = `nas:/music ${folder}/music nfs4`;
-  vi.useFakeTimers({ toFake: ['setInterval', 'setTimeout', 'Date'] });
+  vi.useFakeTimers({ toFake: ['setInterval', 'setTimeout', 'performance'] });
   let hasBegun = () => {};
   const begun = new Promise<void>((resolve) => (hasBegun = resolve));
   const still = mounts.callFor(join(folder, 'music/a.mp3'), () => {

@@ -66,10 +66,10 @@ interface Table {
 let current: Table | undefined;
 
 function currentTable(): Table {
-  if (!current || Date.now() >= current.until) {
+  if (!current || performance.now() >= current.until) {
     const mounts = readMounts(readTable());
     const far = mounts.filter(({ isFar }) => isFar);
-    current = { mounts, far, folders: new Map(), until: Date.now() + FRESH };
+    current = { mounts, far, folders: new Map(), until: performance.now() + FRESH };
   }
   return current;
 }
@@ -144,10 +144,10 @@ export function serverAnswers(path: string): Promise<boolean> | undefined {
   const server = serverOf(path);
   if (!server) return undefined;
   const known = questions.get(server);
-  if (known && Date.now() < known.until) return known.answer;
+  if (known && performance.now() < known.until) return known.answer;
   const question = { answer: ask(withoutLinks(path)), until: Infinity };
   questions.set(server, question);
-  void question.answer.then(() => (question.until = Date.now() + FRESH));
+  void question.answer.then(() => (question.until = performance.now() + FRESH));
   return question.answer;
 }
 

@@ -69,7 +69,7 @@ const inPieces = {
 /** On a busy machine the first start would print tables of how long each step took. */
 const quiet = { checks: { bundlerTimings: false } };
 
-const started = Date.now();
+const started = performance.now();
 if (wanted.length === 0) rmSync(out, { recursive: true, force: true });
 mkdirSync(out, { recursive: true });
 await Promise.all([
@@ -86,7 +86,7 @@ for (const [target, source] of Object.entries(copies)) {
   cpSync(join(root, source), join(out, target), { recursive: true });
 }
 writeFileSync(join(out, 'package.json'), '{ "type": "module" }\n');
-console.log(`built in ${((Date.now() - started) / 1000).toFixed(1)} s`);
+console.log(`built in ${((performance.now() - started) / 1000).toFixed(1)} s`);
 
 function select(entries: Record<string, string>): Record<string, string> {
   if (wanted.length === 0) return entries;

@@ -7,9 +7,9 @@ const LONGEST_WAIT = 15_000;
 export async function formerProgramEnded({
   application,
 }: Pick<Shell, 'application'>): Promise<void> {
-  const until = Date.now() + LONGEST_WAIT;
+  const until = performance.now() + LONGEST_WAIT;
   while (!(await application.requestSingleInstanceLock())) {
-    if (Date.now() > until) throw new Error('上一个窗口没有关闭，请稍后重试');
+    if (performance.now() > until) throw new Error('上一个窗口没有关闭，请稍后重试');
     application.releaseSingleInstanceLock();
     await new Promise((resolve) => setTimeout(resolve, INTERVAL));
   }

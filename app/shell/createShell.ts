@@ -153,7 +153,7 @@ class ChromiumShell implements Shell {
   private async startBrowser(): Promise<Browser> {
     const startPage = serveStartPage(this.options.origin);
     if (!(await this.application.requestSingleInstanceLock())) return new Promise(() => {});
-    const started = Date.now();
+    const started = performance.now();
     if (this.headless) this.options.log?.('no display: the windows can only be seen by a debugger');
     const icon = join(this.options.pagesFolder, '..', 'static', 'icons', 'zyvo_logo.ico');
     const [native, proxyAddress] = await Promise.all([
@@ -182,7 +182,7 @@ class ChromiumShell implements Shell {
     };
     const [browser] = await Promise.all([Browser.start(settings, native), following]);
     this.browser = browser;
-    this.options.log?.(`the browser is ready after ${Date.now() - started} ms`);
+    this.options.log?.(`the browser is ready after ${Math.round(performance.now() - started)} ms`);
     browser.onPageClosed = (targetId) => {
       this.allWindows.find((window) => window.hasPage(targetId))?.pageClosed();
     };

@@ -26,9 +26,9 @@ export async function sendPaths(
   // A client that is ending may take the connection and nothing more.
   if (await send()) return;
   startClient();
-  const until = Date.now() + LONGEST_START;
+  const until = performance.now() + LONGEST_START;
   while (!(await send())) {
-    if (Date.now() > until) throw new Error('The client does not start');
+    if (performance.now() > until) throw new Error('The client does not start');
     await delay(100);
   }
 }

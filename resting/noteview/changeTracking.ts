@@ -28,7 +28,7 @@ export function trackChanges(editor: NoteEditor): void {
   }
 
   function takeChange(): void {
-    const now = Date.now();
+    const now = performance.now();
     if (isFull(editor)) {
       clearTimeout(waiting);
       waiting = undefined;
@@ -40,7 +40,7 @@ export function trackChanges(editor: NoteEditor): void {
 
   // What was written before a save is no change after it.
   eventMgr.on('button_save', () => {
-    if (waiting) tell(Date.now());
+    if (waiting) tell(performance.now());
   });
   // It comes for every change, however it was made.
   doc.body.addEventListener('input', takeChange);

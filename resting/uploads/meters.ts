@@ -8,10 +8,10 @@ export class Stopwatch {
   private mark: number | undefined;
 
   start(): void {
-    this.mark = Date.now();
+    this.mark = performance.now();
   }
   stop(): void {
-    if (this.mark !== undefined) this.total += Date.now() - this.mark;
+    if (this.mark !== undefined) this.total += Math.round(performance.now() - this.mark);
     this.mark = undefined;
   }
 }

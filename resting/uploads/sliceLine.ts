@@ -17,8 +17,8 @@ export class SliceLine {
   /** Rejects with a record of `ret` and `msg`. */
   async uploadRequest(command: UploadCommand): Promise<object> {
     const address = this._has2002021 ? uploadConfig.backupUploadUrl : uploadConfig.uploadUrl;
-    const started = Date.now();
-    const tell = (code: number) => reportPb(command, code, Date.now() - started);
+    const started = performance.now();
+    const tell = (code: number) => reportPb(command, code, Math.round(performance.now() - started));
     const text = await postCommand(address, command, {
       // A piece needs no more than its key, but an announcement is the user's own.
       withCredentials: !this._has2002021 || command.name === 'PreUpload',

@@ -11,9 +11,9 @@ export const speedTest = {
   async run(size = 512 * 1024): Promise<number> {
     const blob = new Blob([new Uint8Array(Math.min(size, LARGEST_PROBE)).fill(LETTER_A)]);
     const command = { cmd: 247123, name: 'SpeedTest', data: { req: { direction: 0 }, blob } };
-    const started = Date.now();
+    const started = performance.now();
     await postCommand(uploadConfig.backupUploadUrl, command).catch(asUnanswered);
-    const spend = Math.max(1, Date.now() - started);
+    const spend = Math.max(1, Math.round(performance.now() - started));
     const speed = Math.trunc(blob.size / (spend / 1000));
     console.log('s:', spend / 1000, 'Byte/s:', speed);
     return spend < SHORTEST_TEST && size < LARGEST_PROBE ? speedTest.run(size * 2) : speed;

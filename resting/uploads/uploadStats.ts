@@ -64,7 +64,7 @@ class WebBatch {
   addEvent(task: UploadTask): void {
     task.$on('statechange', (_, state) => {
       if (state === 'pause' || state === 'stop') this._dirty = true;
-      if (state === 'readying') this._start_time ??= Date.now();
+      if (state === 'readying') this._start_time ??= performance.now();
       if (state === 'error') this._has_error = true;
       if (state === 'done') this.countDone(task);
       if (state !== 'error' && state !== 'done') return;
@@ -89,7 +89,7 @@ class WebBatch {
       t_total_size: this._total_size,
       t_file_size: this._total_size,
       t_conn_num: this._conn_num,
-      t_total_delay: Date.now() - (this._start_time ?? Date.now()),
+      t_total_delay: Math.round(performance.now() - (this._start_time ?? performance.now())),
       t_batch_num: this._total,
       t_batch_id: this._batch_id,
       t_extend2: this._done_cnt,

@@ -272,15 +272,15 @@ export class UploadTaskQueue extends Observable<QueueEvents> {
   }
 
   private calcSpeed(): void {
-    if (Date.now() - this._last_calc_speed_time < CALC_INTERVAL) return;
-    this._last_calc_speed_time = Date.now();
+    if (performance.now() - this._last_calc_speed_time < CALC_INTERVAL) return;
+    this._last_calc_speed_time = performance.now();
     this._speed = this._processing.reduce((sum, task) => sum + task.getSpeed(), 0);
     this.$emit('speedchange', this._speed);
   }
 
   private calcProcessed(): void {
-    if (Date.now() - this._last_calc_processed_time < CALC_INTERVAL) return;
-    this._last_calc_processed_time = Date.now();
+    if (performance.now() - this._last_calc_processed_time < CALC_INTERVAL) return;
+    this._last_calc_processed_time = performance.now();
     this._processed = this._queue.reduce((sum, task) => sum + task.getProcessed(), 0);
     this.$emit('processedchange', this._processed);
   }

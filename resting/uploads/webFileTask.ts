@@ -139,7 +139,7 @@ export class WebFileTask extends BaseTask {
   }
 
   override process(): void {
-    this._upload_start_time = Date.now();
+    this._upload_start_time = performance.now();
     this.uploadClock.start();
     this.log('upload state: process');
     if (this.isFileExist()) return changeSoon(this, 'done');
@@ -166,7 +166,7 @@ export class WebFileTask extends BaseTask {
   override done(): void {
     this.setProcessed(this._size);
     if (!this._speed && !this.isFileExist() && !this._has_do_pause && this._size < SMALL_FILE) {
-      this.setSpeed(this._size / (Math.max(1, Date.now() - this._upload_start_time) / 1000));
+      this.setSpeed(this._size / (Math.max(1, performance.now() - this._upload_start_time) / 1000));
     }
     this.uploadClock.stop();
     reportFileEnd(this);

@@ -38,13 +38,14 @@ export async function markdownMarkup(
     picture(String(tokens[place]!.attrGet('src')), tokens[place]!.content);
   const written = withFormulas(text, timeForDrawing);
   if (written.search(DIAGRAM) < 0) return written;
-  const end = Date.now() + timeForDrawing;
+  const end = performance.now() + timeForDrawing;
   return withDrawers(async (drawers) => {
     const drawings: string[] = [];
     for (const [asText, kind, name = '', source] of written.matchAll(DIAGRAM)) {
       const draw: Draw = drawers[kind as keyof typeof drawers];
-      const drawn = async () => inTime(() => draw(decodeEntities(source!)), end - Date.now());
-      const svg = Date.now() < end && (await drawn().catch(() => ''));
+      const drawn = async () =>
+        inTime(() => draw(decodeEntities(source!)), end - performance.now());
+      const svg = performance.now() < end && (await drawn().catch(() => ''));
       drawings.push(svg ? pictureOf(svg, name) : asText);
     }
     return written.replace(DIAGRAM, () => drawings.shift()!);

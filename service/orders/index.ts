@@ -39,10 +39,10 @@ export async function giveOrder<Name extends keyof Orders>(
   name: Name,
   wish: Wish<Name>,
 ): Promise<Result<Name>> {
-  for (const end = Date.now() + LONGEST_START; ; await delay(LOOK)) {
+  for (const end = performance.now() + LONGEST_START; ; await delay(LOOK)) {
     const socket = await reach(socketIn(dataFolder));
     if (socket) return askThrough(socket, name, wish);
-    const claim = claimUnlessTaken(dataFolder, Date.now() > end);
+    const claim = claimUnlessTaken(dataFolder, performance.now() > end);
     if (claim) return carryOutAlone(dataFolder, name, wish).finally(() => claim.close());
   }
 }

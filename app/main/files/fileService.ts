@@ -277,12 +277,12 @@ export class FileService implements Served<FileServiceBridge> {
     path: string,
     takePart?: (part: string) => void,
   ): Promise<FolderContent> {
-    const started = Date.now();
+    const started = performance.now();
     const content: FolderContent = { files: [], folders: [] };
     const parts: string[] = [];
     await walkInThread(path, takePart ?? ((part) => parts.push(part)));
     for (const part of parts) await addPart(content, JSON.parse(part) as FolderPart, path);
-    logger.trace(`[fs service] walk ${Date.now() - started} ms`);
+    logger.trace(`[fs service] walk ${Math.round(performance.now() - started)} ms`);
     return content;
   }
 }

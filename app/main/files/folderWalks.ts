@@ -44,13 +44,13 @@ class DiskWalks {
   }
 
   get standsStill(): boolean {
-    return this.walks.size > 0 && Date.now() - this.heardAt > LONGEST_SILENCE;
+    return this.walks.size > 0 && performance.now() - this.heardAt > LONGEST_SILENCE;
   }
 
   walk({ path, away }: Omit<WalkRequest, 'id'>, takePart: Walk['takePart']): Promise<void> {
     const id = (this.count += 1);
     clearTimeout(this.rest);
-    if (this.walks.size === 0) this.heardAt = Date.now();
+    if (this.walks.size === 0) this.heardAt = performance.now();
     this.watch ??= setInterval(() => void this.look(), LONGEST_SILENCE).unref();
     this.link.setBusy(true);
     this.link.send({ id, path, away });
@@ -73,7 +73,7 @@ class DiskWalks {
   }
 
   private hear({ id, part, error }: WalkEvent): void {
-    this.heardAt = Date.now();
+    this.heardAt = performance.now();
     const walk = this.walks.get(id);
     if (part !== undefined) return walk?.takePart(part);
     this.walks.delete(id);

@@ -26,7 +26,7 @@ export class PreCheckQueue {
     return new Promise((resolve, reject) => {
       const entry: Entry = {
         start: () => {
-          const now = Date.now();
+          const now = Math.round(performance.now());
           this.started(now - this.lastStart_);
           this.lastStart_ = now;
           const slotEnds = setTimeout(() => this.leave_(entry), SLOT);

@@ -32,14 +32,14 @@ export class RelqRequest {
     private readonly sdk_: CoreSdk,
     descriptors = descriptorFolder(),
   ) {
-    const started = Date.now();
+    const started = performance.now();
     const packer = new ProtobufPacker({
       preloadPath: join(descriptors, 'protocolPreload.json'),
       mainPath: join(descriptors, 'protocol.json'),
     });
     this.packer_ = packer;
     this.loadMainProto = delay(() => packer.loadMainProto(), MAIN_SET_DELAY);
-    logger.trace(`the packer init cost time ${Date.now() - started}`);
+    logger.trace(`the packer init cost time ${Math.round(performance.now() - started)}`);
   }
 
   /** The tokens sent are those of the sign-in, also after the access token was renewed. */

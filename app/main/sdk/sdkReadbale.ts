@@ -71,9 +71,9 @@ export class SdkReadbale<Value> extends EventEmitter {
 }
 
 function call<Value>(received: (value: Value) => void, value: Value): void {
-  const started = Date.now();
+  const started = Math.round(performance.now());
   logger.trace(`callback data start ${started}`);
   received(value);
-  const ended = Date.now();
+  const ended = Math.round(performance.now());
   logger.trace(`call back data cost${ended - started},time${ended}`);
 }

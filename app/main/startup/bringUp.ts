@@ -67,13 +67,15 @@ async function checkSingletonAndLaunch(
 
 async function prepareProcess(): Promise<void> {
   logger.info('the app start to InitProcessEnvironment');
-  let started = Date.now();
+  let started = performance.now();
   await InitProcessEnvironment().catch((error: unknown) => {
     const { message } = errorWrap(error);
     logger.error(`InitProcessEnvironment error ${String(error)}, message ${message}`);
   });
-  logger.info(`the app InitProcessEnvironment success cost ${Date.now() - started}`);
-  started = Date.now();
+  logger.info(
+    `the app InitProcessEnvironment success cost ${Math.round(performance.now() - started)}`,
+  );
+  started = performance.now();
   Object.assign(mainGlobals, InitReporter());
-  logger.info(`the app InitReporter success cost ${Date.now() - started}`);
+  logger.info(`the app InitReporter success cost ${Math.round(performance.now() - started)}`);
 }

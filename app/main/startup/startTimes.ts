@@ -1,10 +1,13 @@
 import { enviroment } from '../common';
 
+/** The date at the process's start, and the time since. */
+const now = () => Math.round(performance.timeOrigin + performance.now());
+
 /** When the steps of the start were reached; the main window's speed monitor reads them. */
 export class StartTimes {
   readonly startTime = Math.round(performance.timeOrigin);
   /** The modules have loaded. */
-  readonly mainStartTime = Date.now();
+  readonly mainStartTime = now();
   /** From there until the data folders exist, in milliseconds. */
   mainInitTime = 0;
   /** From there until the user is signed in, in milliseconds. */
@@ -18,11 +21,11 @@ export class StartTimes {
   }
 
   foldersExist(): void {
-    this.mainInitTime = Date.now() - this.mainStartTime;
+    this.mainInitTime = now() - this.mainStartTime;
   }
 
   signedIn(): void {
-    this.mainBaseTime = Date.now();
+    this.mainBaseTime = now();
     this.mainIpcTime = this.mainBaseTime - this.mainStartTime - this.mainInitTime;
   }
 }

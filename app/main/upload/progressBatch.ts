@@ -9,9 +9,9 @@ const FLUSH_INTERVAL = 1000;
 export class ProgressBatch {
   private readonly items_ = new Map<string, TransferBatchItem>();
   private deliver_?: (items: TransferBatchItem[]) => void;
-  private lastFlush_ = 0;
+  private lastFlush_ = -Infinity;
 
-  constructor(private readonly now_: () => number = Date.now) {}
+  constructor(private readonly now_: () => number = () => performance.now()) {}
 
   get hasReceiver(): boolean {
     return this.deliver_ !== undefined;

@@ -226,7 +226,7 @@ export class DriveLists {
   }
 
   private isFresh_(list: string): boolean {
-    return this.now_() - (this.refreshed_.get(list) ?? -Infinity) < PAGING_TIME;
+    return Math.abs(this.now_() - (this.refreshed_.get(list) ?? -Infinity)) < PAGING_TIME;
   }
 
   private async readCache_(query: ListQuery): Promise<ListPage | undefined> {

@@ -37,8 +37,8 @@ export async function searchDisks(
   path: string,
   isWanted: () => boolean,
 ): Promise<string | undefined> {
-  const until = Date.now() + LONGEST_SEARCH;
-  const isInTime = () => Date.now() < until && isWanted();
+  const until = performance.now() + LONGEST_SEARCH;
+  const isInTime = () => performance.now() < until && isWanted();
   const name = basename(path);
   const { disks, servers, isNear } = mounts(path);
   const searches = [

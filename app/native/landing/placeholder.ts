@@ -37,9 +37,9 @@ export class Placeholder {
   readonly path: string;
   private file_ = -1;
   private landed_: Landed = () => {};
-  private landedAt_ = 0;
+  private landedAt_ = -Infinity;
   /** When a file manager said itself where it has put the file. */
-  private toldAt_ = 0;
+  private toldAt_ = -Infinity;
   private search_?: Promise<void>;
 
   constructor(folder: string) {
@@ -71,13 +71,13 @@ export class Placeholder {
 
   /** A file manager has put files there. */
   addedTo(folder: string): void {
-    if (this.take_(join(folder, basename(this.path)))) this.toldAt_ = Date.now();
+    if (this.take_(join(folder, basename(this.path)))) this.toldAt_ = performance.now();
   }
 
   /** Some file managers copy what is dropped on them, though they were asked to move it. */
   async findCopy(): Promise<void> {
-    const until = Date.now() + COPY_TAKES;
-    while (Date.now() < until && !this.landedAt_) {
+    const until = performance.now() + COPY_TAKES;
+    while (performance.now() < until && this.landedAt_ < 0) {
       const copy = await findNear(this.path);
       if (copy) return void this.take_(copy);
       await delay(BETWEEN_LOOKS);
@@ -86,7 +86,7 @@ export class Placeholder {
 
   /** Whether a program is taking it, or has just done so. */
   async isBeingTaken(): Promise<boolean> {
-    const since = Date.now() - MOMENT;
+    const since = performance.now() - MOMENT;
     await delay(MOMENT);
     await this.search_;
     return this.landedAt_ > since;
@@ -104,7 +104,7 @@ export class Placeholder {
   }
 
   private async searchDisks_(): Promise<void> {
-    const since = Date.now();
+    const since = performance.now();
     const isWanted = () => this.toldAt_ < since;
     const copy = (await findNear(this.path)) ?? (await searchDisks(this.path, isWanted));
     if (copy) this.take_(copy);
@@ -116,7 +116,7 @@ export class Placeholder {
     } catch {
       return false; // It was found in another way, too.
     }
-    this.landedAt_ = Date.now();
+    this.landedAt_ = performance.now();
     const folder = dirname(place);
     const trashed = join(folder, '../info', `${basename(place)}.trashinfo`);
     if (existsSync(trashed)) rmSync(trashed);

@@ -19,7 +19,7 @@ export class ConnectionPool {
     const rested = this.resting.get(this.keyOf(server)) ?? [];
     while (rested.length > 0) {
       const { connection, since } = rested.pop()!;
-      if (connection.isOpen && Date.now() - since < LONGEST_REST) return connection;
+      if (connection.isOpen && Math.abs(Date.now() - since) < LONGEST_REST) return connection;
       connection.close();
     }
     const connection = await HttpConnection.open(server, proxyFor(server.host, this.proxy));

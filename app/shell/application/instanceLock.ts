@@ -120,7 +120,7 @@ export class InstanceLock {
 
 /** Ends with the process at the latest. A start doesn't fail where no turn can be had. */
 async function takeTurn(file: string): Promise<Database | undefined> {
-  const end = Date.now() + LONGEST_TURN;
+  const end = performance.now() + LONGEST_TURN;
   try {
     const { default: Sqlite } = await import('better-sqlite3');
     for (;;) {
@@ -129,7 +129,7 @@ async function takeTurn(file: string): Promise<Database | undefined> {
         return turn.exec('BEGIN EXCLUSIVE');
       } catch (error) {
         turn.close();
-        if (Date.now() > end) throw error;
+        if (performance.now() > end) throw error;
         await delay(20);
       }
     }

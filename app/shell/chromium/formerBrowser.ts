@@ -14,9 +14,9 @@ export async function formerBrowserEnded(
   machine = read('/etc/machine-id'),
 ): Promise<void> {
   const lock = join(folder, 'SingletonLock');
-  const until = Date.now() + LONGEST_END;
+  const until = performance.now() + LONGEST_END;
   while (isHeld(lock, folder)) {
-    if (Date.now() > until) return;
+    if (performance.now() > until) return;
     await delay(50);
   }
   const note = join(folder, 'machine');

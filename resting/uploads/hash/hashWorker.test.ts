@@ -14,7 +14,7 @@ function scanned(isCompiled: boolean, content: Buffer): Promise<ScanResult> {
       onmessage(_event: object) {},
       postMessage: (message: ScanMessage) => message.cmd === 'encryptdone' && resolve(message.data),
     };
-    runInNewContext(workerSource(isCompiled), { self, atob, btoa });
+    runInNewContext(workerSource(isCompiled), { self, atob, btoa, performance });
     const file = new Blob([new Uint8Array(content)]);
     self.onmessage({ data: { cmd: 'start', data: { file } } });
   });

@@ -74,8 +74,8 @@ export function start(core: Sha1Core, send: (message: ScanMessage) => void) {
       core.append(bytes);
       blocks.push({ sha: core.getTempHash(), offset, size: bytes.length });
       offset = end;
-      if (!isPaused && Date.now() - progressTime > PROGRESS_INTERVAL) {
-        progressTime = Date.now();
+      if (!isPaused && performance.now() - progressTime > PROGRESS_INTERVAL) {
+        progressTime = performance.now();
         send({ cmd: 'encryptprocess', data: { processed: end } });
       }
     }

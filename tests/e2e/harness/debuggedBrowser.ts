@@ -13,8 +13,8 @@ export class DebuggedBrowser {
 
   /** The window that shows the page of that name, as soon as there is one. */
   async window(name: string, end: () => string | undefined): Promise<Page> {
-    const until = Date.now() + LONGEST_WAIT;
-    while (Date.now() < until && end() === undefined) {
+    const until = performance.now() + LONGEST_WAIT;
+    while (performance.now() < until && end() === undefined) {
       const found = (await this.pages()).find((page) => pathOf(page).startsWith(`/${name}/`));
       if (found) return found;
       await delay(50);

@@ -40,7 +40,7 @@ export function webWindow(main: Page, path: string): Promise<Page> {
 }
 
 async function found<Value>(what: string, look: () => Value | Promise<Value>) {
-  for (const until = Date.now() + LONGEST_WAIT; Date.now() < until; await delay(50)) {
+  for (const until = performance.now() + LONGEST_WAIT; performance.now() < until; await delay(50)) {
     const value = await look();
     if (value) return value;
   }

@@ -8,7 +8,7 @@ abstract class ProtocolThrottle extends ProtocolProcessor {
 
   constructor(
     private readonly seconds: number,
-    private readonly now = Date.now,
+    private readonly now = () => performance.now(),
   ) {
     super();
   }

@@ -8,7 +8,7 @@ export function onWake(tell: () => void): () => void {
   let last = Date.now();
   const timer = setInterval(() => {
     const now = Date.now();
-    if (now - last > (document.hidden ? ASLEEP_UNSEEN : ASLEEP)) tell();
+    if (Math.abs(now - last) > (document.hidden ? ASLEEP_UNSEEN : ASLEEP)) tell();
     last = now;
   }, LOOK_EVERY);
   return () => clearInterval(timer);

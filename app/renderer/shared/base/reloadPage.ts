@@ -7,7 +7,7 @@ const SHORTEST_INTERVAL = 10_000;
  */
 export function reloadPage(): void {
   const last = Number(sessionStorage.getItem(LAST_RELOAD_KEY));
-  if (Date.now() - last < SHORTEST_INTERVAL) {
+  if (Math.abs(Date.now() - last) < SHORTEST_INTERVAL) {
     console.warn('the page was reloaded a moment ago and is kept');
     return;
   }

@@ -20,7 +20,7 @@ export function tellServiceBack(): void {
 export function tellReturns(): void {
   let last = Date.now();
   const notice = () => {
-    const pause = Date.now() - last;
+    const pause = Math.abs(Date.now() - last);
     last = Date.now();
     if (pause > PAUSE) window.dispatchEvent(new Event('focus'));
   };

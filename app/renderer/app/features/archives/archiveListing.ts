@@ -31,10 +31,10 @@ export function useArchiveListing({ fileNode, shareKey, reportType, busitype }: 
   const closed = new AbortController();
   onScopeDispose(() => closed.abort());
 
-  const start = Date.now();
+  const start = performance.now();
   const measure = (id: number, code: number) =>
-    report.md({ id, code, type: code === 0 ? 0 : 1, delay: Date.now() - start });
-  const count = (ret: number, seconds = (Date.now() - start) / 1000) =>
+    report.md({ id, code, type: code === 0 ? 0 : 1, delay: Math.round(performance.now() - start) });
+  const count = (ret: number, seconds = (performance.now() - start) / 1000) =>
     reportPreview(fileNode, { mod: busitype ?? '', reportType }, ret, seconds);
 
   function show(list: ArchiveList): void {

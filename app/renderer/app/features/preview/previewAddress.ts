@@ -16,8 +16,9 @@ export async function previewAddress(
     reportPreview(node, options);
     return options.previewUrl;
   }
-  const start = Date.now();
-  const reportEnd = (ret: number) => reportPreview(node, options, ret, (Date.now() - start) / 1000);
+  const start = performance.now();
+  const reportEnd = (ret: number) =>
+    reportPreview(node, options, ret, (performance.now() - start) / 1000);
   try {
     const address = await downloadUrlService.getDocPreviewUrl(node);
     reportEnd(0);

@@ -19,9 +19,9 @@ export function addBatchTasks(tasks: readonly zvTask[]): void {
   const follow = (state: TaskState) => {
     if (state === TaskState.PAUSE || state === TaskState.STOP) isIgnored = true;
     else if (state === TaskState.FAIL) failed = 1;
-    else if (state === TaskState.PENDING) startTime ??= Date.now();
+    else if (state === TaskState.PENDING) startTime ??= performance.now();
     if (state !== TaskState.DONE || --left > 0 || isIgnored || startTime === undefined) return;
-    const seconds = Math.max(1, Date.now() - startTime) / 1000;
+    const seconds = Math.max(1, performance.now() - startTime) / 1000;
     const id = store.getters['userInfo/vip'] ? ids.member : ids.other;
     report.md({ id, code: failed, type: failed, delay: Math.floor(totalSize / seconds / 1024) });
   };

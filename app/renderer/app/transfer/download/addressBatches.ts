@@ -35,7 +35,7 @@ export class AddressBatches {
   /** Nothing where the file has to ask by itself. One file's failure is never another's. */
   async take(node: FileNode, drive: DiskService): Promise<DownloadItem | undefined> {
     if (node.getSize() > LARGEST_FILE) return undefined;
-    if (Date.now() - this.askedAt > LONGEST_KEPT) this.answers.clear();
+    if (Math.abs(Date.now() - this.askedAt) > LONGEST_KEPT) this.answers.clear();
     if (!this.answers.has(node)) this.askFrom(node, drive);
     const answer = this.answers.get(node);
     // Another try asks again.

@@ -70,7 +70,7 @@ export function forgetReading(node: LocalFileNode): boolean {
 
 function isRead(node: LocalFileNode): boolean {
   const reading = readings.get(node);
-  return reading !== undefined && Date.now() - reading.at < LONGEST_KEPT;
+  return reading !== undefined && Math.abs(Date.now() - reading.at) < LONGEST_KEPT;
 }
 
 function isSmall(node: LocalFileNode): boolean {

@@ -44,7 +44,7 @@ export function register(): void {
       if (use === 'transferring') return;
       // The timers stand still while the machine sleeps, and the token ends.
       endSleepCheck = onWake(() => {
-        if (Date.now() - renewedAt > LOGIN_TIMEOUT) void store.dispatch('safebox/close');
+        if (Math.abs(Date.now() - renewedAt) > LOGIN_TIMEOUT) void store.dispatch('safebox/close');
       });
     },
   );
