@@ -29,6 +29,7 @@ const forPages = [
   'base/fileKinds',
   'base/outage',
   'base/sizeText',
+  'base/speedMeter',
 ];
 const forPrograms = ['base', 'protocol'];
 

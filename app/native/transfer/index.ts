@@ -7,7 +7,7 @@ export { overChannels } from './overChannels';
 export { isPassing, Persistence } from './persistence';
 export type { ResponseHead } from './responseReader';
 export { smallContents } from './smallContents';
-export { SpeedMeter } from './speedMeter';
+export { SpeedMeter } from '@base/speedMeter';
 export { TransferError } from './transferError';
 export { runTasks } from './taskRunner';
 export { TransferTasks } from './transferTasks';

@@ -225,7 +225,7 @@ const managerModule = defineModule({
       list(state, open);
       for (const group of tasks.filter((task) => task instanceof BelongTask)) {
         adoptGroup(state, group);
-        if (group.isAwaited_) resumeGroup(state, rootState);
+        if (group.isAwaited_) resumeGroup(state, rootState, 'takeUp');
       }
       for (const queue of queuesOf(state)) queue.updateTaskstate();
       // The list is drawn first.
@@ -299,16 +299,16 @@ const managerModule = defineModule({
     startAll({ state, rootState }) {
       for (const queue of queuesOf(state)) queue.restart();
       state.offlineTaskQueue.restart();
-      resumeAllInGroup(state, rootState);
+      resumeAllInGroup(state, rootState, 'takeUp');
     },
     pauseAll({ state }) {
       for (const queue of queuesOf(state)) queue.pause();
       state.safeboxTaskNode?.changeState(TaskState.PAUSE);
     },
     retryError({ state, rootState }) {
-      for (const task of queuesOf(state).flatMap((queue) => queue.getErrorTasks())) task.restart();
+      for (const queue of queuesOf(state)) queue.retry();
       for (const task of state.offlineTaskQueue.getErrorTasks()) task.changeState(TaskState.IDLE);
-      resumeAllInGroup(state, rootState);
+      if (state.safeboxTaskNode?.isFail()) resumeAllInGroup(state, rootState, 'restart');
     },
     cancelError({ state }) {
       removeWhere(state, (task) => task.isFail());
@@ -405,17 +405,19 @@ function adoptGroup(state: State, group: BelongTask): void {
   redraw(state);
 }
 
+type GoingOn = 'takeUp' | 'restart';
+
 /** Answers whether it waits for the password. */
-function resumeGroup({ safeboxTaskNode: group }: State, root: RootState): boolean {
+function resumeGroup({ safeboxTaskNode: group }: State, root: RootState, how: GoingOn): boolean {
   if (!group?.isPause() && !group?.isFail()) return false;
   const isLocked = wantsPassword(group, root);
   group.setAwaited(isLocked);
-  if (!isLocked) group.changeState(TaskState.IDLE);
+  if (!isLocked) group[how]();
   return isLocked;
 }
 
-function resumeAllInGroup(state: State, root: RootState): void {
-  if (resumeGroup(state, root)) zvToast.info('保险箱已锁定，输入密码后会继续其中的任务');
+function resumeAllInGroup(state: State, root: RootState, how: GoingOn): void {
+  if (resumeGroup(state, root, how)) zvToast.info('保险箱已锁定，输入密码后会继续其中的任务');
 }
 
 function openPath(state: State, path: ListedParent[]): void {

@@ -143,15 +143,16 @@ it('asks for a fresh address as often as it has waited for hours with the one be
 
 it('keeps its turn when its address ends in the middle of a long download', async () => {
   const queue = new zvTaskQueue();
-  for (const filename of ['a', 'b', 'c']) {
-    queue.addTask(create({ ...file, filename, file_size: 2 << 20 }));
-  }
+  const tasks = ['a', 'b', 'c'].map((filename) =>
+    create({ ...file, filename, file_size: 2 << 20 }),
+  );
+  for (const task of tasks) queue.addTask(task);
   await settle();
   await report('a', { type: 'process', data: { processed: 5, speed: 9 } });
   let answer = (_address: object) => {};
   address = new Promise((resolve) => (answer = resolve));
   await report('a', failure(-403));
-  expect(queue.getSpeed()).toBe(0);
+  expect(tasks[0]!.getSpeed()).toBe(0);
   answer({ download_url: 'http://fresh' });
   await settle();
   const created = callsOf('createDownload').map((call) => (call[3] as DownloadInfo).filename);

@@ -144,10 +144,7 @@ export class FileTask extends zvTask {
   private handleEvent_(event: TransferEvent): void {
     if (event.type === 'process') {
       if (event.data.processed > this.processed_) this.isBegunAnew_ = false;
-      this.speed_ = event.data.speed ?? 0;
-      this.processed_ = event.data.processed;
-      this.isCutOff_ = Boolean(event.data.flow_state);
-      return this.reportProgress_();
+      return this.followEngine_(event.data);
     }
     this.download_ = null;
     this.speed_ = 0;
@@ -159,7 +156,7 @@ export class FileTask extends zvTask {
     const hasExpired = ret === ADDRESS_EXPIRED || ret === CONTENT_GONE;
     if (hasExpired) this.downloadInfo_ = null;
     // No refusal: its time has ended, before the download had its turn or in the middle of it.
-    if (Date.now() - this.addressedAt_ > SURELY_HOLDS) this.isBegunAnew_ = false;
+    if (Math.abs(Date.now() - this.addressedAt_) > SURELY_HOLDS) this.isBegunAnew_ = false;
     this.isBegunAnew_ = (hasExpired || ret === NAME_TAKEN) && !this.isBegunAnew_;
     if (!this.isBegunAnew_) return this.fail_({ ret, msg: failureTexts.get(ret) ?? msg });
     // It keeps its turn, or of many long downloads none would end before all have had an hour each.
@@ -170,7 +167,7 @@ export class FileTask extends zvTask {
   private handleDone_(): void {
     const content = this.downloadInfo_?.fileSha1 ?? '';
     this.downloadInfo_ = null;
-    this.processed_ = this.size_;
+    this.arrive_(this.size_);
     this.completeTime_ ||= new Date();
     this.options_.finished?.(this.getFileNode(), content);
   }

@@ -147,6 +147,10 @@ export abstract class ParentTask extends zvTask {
     return this.taskQueue_.getSpeed();
   }
 
+  override getArrived(): number {
+    return this.taskQueue_.getArrived();
+  }
+
   override getScanProcessed(): number {
     return this.taskQueue_.getScanProcessed();
   }
@@ -156,10 +160,15 @@ export abstract class ParentTask extends zvTask {
     else if (state === TaskState.STOP) this.dropChildren_();
     else if (state === TaskState.DONE) this.completeTime_ ||= new Date();
     else if (state === TaskState.IDLE && oldState === TaskState.PAUSE) this.resumeSubTasks_();
-    else if (state === TaskState.IDLE) this.taskQueue_.restart();
+    else if (state === TaskState.IDLE) this.taskQueue_.retry();
     // Only now: restored items that had arrived before may have been told of.
     if (state === TaskState.FAIL) this.isRetried_ = false;
     else if (oldState === TaskState.FAIL) this.isRetried_ = true;
+  }
+
+  override takeUp(): void {
+    if (this.isFail()) this.taskQueue_.restart();
+    super.takeUp();
   }
 
   /** The user tries something in it again. */

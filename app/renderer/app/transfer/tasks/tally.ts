@@ -1,10 +1,13 @@
+import { SpeedMeter } from '@base/speedMeter';
 import { TaskState } from './vocabulary';
 import type { zvTask } from './zvTask';
+
+/** Milliseconds. Nothing arrives while files are hashed, folders are made, or the user has paused all. */
+const LONGEST_LULL = 10_000;
 
 /** Sums over tasks. Stopped and failed tasks add to `size` and `subTasks` only. */
 const NO_SUMS = {
   size: 0,
-  speed: 0,
   countedSize: 0,
   processed: 0,
   scanProcessed: 0,
@@ -20,7 +23,7 @@ const NAMES = Object.keys(NO_SUMS) as (keyof Sums)[];
 type Sums = typeof NO_SUMS;
 
 /** What one task has added; its holder keeps it, to take it away again. */
-export type Share = Sums & { state: TaskState };
+export type Share = Sums & { state: TaskState; arrived: number };
 
 /** Counts and sums of many tasks, kept up to date task by task: none of it walks them all. */
 export class Tally {
@@ -28,12 +31,15 @@ export class Tally {
     Object.values(TaskState).map((state) => [state, 0]),
   ) as Record<TaskState, number>;
   readonly sums = { ...NO_SUMS };
+  /** Small files end before they have a speed of their own: what has arrived by all of them tells it. */
+  readonly speed = new SpeedMeter(undefined, LONGEST_LULL);
 
   /** Takes the task in, or puts what it says now in place of what it said before. */
   measure(task: zvTask, before: Share | undefined): Share {
     this.forget(before);
     const share = shareOf(task);
     this.add_(share, 1);
+    if (before) this.speed.add(share.arrived - before.arrived);
     return share;
   }
 
@@ -54,7 +60,7 @@ function shareOf(task: zvTask): Share {
   return {
     state: task.getState(),
     size,
-    speed: task.isAlive() ? whole(task.getSpeed()) : 0,
+    arrived: task.getArrived(),
     countedSize: isCounted ? size : 0,
     processed: isCounted ? whole(task.getProcessed()) : 0,
     scanProcessed: isCounted ? whole(task.getScanProcessed()) : 0,

@@ -204,6 +204,11 @@ export class TaskQueue extends Observable<QueueEvents> implements TaskHolder {
     ].join('\n');
   }
 
+  /** Bytes a second, of all that arrives. */
+  getSpeed(): number {
+    return this.countAlive_() > 0 ? this.tally_.speed.read() : 0;
+  }
+
   protected countAlive_(): number {
     return ALIVE_STATES.reduce((sum, state) => sum + this.tally_.counts[state], 0);
   }
@@ -250,6 +255,8 @@ export class TaskQueue extends Observable<QueueEvents> implements TaskHolder {
   /** Tasks don't report how far their hashing is; only the few at work can have got on. */
   private updateUIData_(): void {
     for (const { data } of this.pendingList_) this.measure_(data);
+    // Nothing reports that nothing arrives any more.
+    if (this.getSpeed() > 0) this.updateUIData();
     this.$emit('refresh');
   }
 

@@ -12,9 +12,12 @@ class File extends zvTask {
   }
 
   progress(processed: number, speed: number): void {
-    this.processed_ = processed;
-    this.speed_ = speed;
-    this.reportProgress_();
+    this.followEngine_({ processed, speed });
+  }
+
+  override complete(): void {
+    this.arrive_(10);
+    super.complete();
   }
 
   protected enterState(state: TaskState) {
@@ -212,7 +215,7 @@ it('starts all without passing the limit, the resumed behind the waiting', async
   expect(states(tasks)).toBe('wait wait done readying readying readying readying');
 });
 
-it('sums progress without failed tasks, and speed only of those that run', async () => {
+it('sums progress without failed tasks', async () => {
   const tasks = files(3);
   const queue = queueOf(tasks);
   await pass();
@@ -222,10 +225,28 @@ it('sums progress without failed tasks, and speed only of those that run', async
   tasks[0]!.reject();
   tasks[1]!.pause();
   await pass(500);
-  expect([queue.getSize(), queue.getProcessedPercent(), queue.getSpeed()]).toEqual([30, 0.5, 100]);
+  expect([queue.getSize(), queue.getProcessedPercent()]).toEqual([30, 0.5]);
   queue.removeTask(tasks[2]!);
   await pass();
   expect([queue.getSize(), queue.getSpeed(), queue.getState()]).toEqual([20, 0, 'pause']);
+});
+
+it('tells the speed of a folder by all that arrives in it, however small and deep', async () => {
+  const [inner, large] = [new Folder(() => Promise.resolve(small)), new File()];
+  const small = files(100);
+  const folder = new Folder(() => Promise.resolve([inner, large]));
+  const queue = queueOf([folder]);
+  await pass(1000);
+  // What had come before a restart isn't the line's.
+  large.progress(1e9, 0);
+  for (const file of small.slice(0, 80)) {
+    file.complete();
+    await pass(50);
+  }
+  const speeds = [inner, folder, queue].map((each) => each.getSpeed());
+  for (const speed of speeds) expect(Math.abs(speed - 200)).toBeLessThan(20);
+  await pass(4000);
+  expect([inner, folder, queue].map((each) => each.getSpeed())).toEqual([0, 0, 0]);
 });
 
 it('looks at no other task of a long queue when one ends', async () => {
@@ -280,14 +301,24 @@ it.each(['wait', 'readying', 'process'] as const)(
   },
 );
 
-it('takes up the paused children of a failed folder with the failed ones', async () => {
+it('leaves paused at a retry of their folder what the user has paused, and takes it up with all', async () => {
   const folder = new Folder(() => Promise.resolve([]), 'error');
-  folder.restoreSubTasks([new File('error'), new File('pause'), new File('done')]);
+  const inner = new Folder(() => Promise.resolve([]), 'error');
+  const leaves = [new File('error'), new File('pause'), new File('done')];
+  inner.restoreSubTasks(leaves);
+  folder.restoreSubTasks([inner]);
+  const queue = queueOf([folder]);
   await pass();
   expect(folder.getState()).toBe('error');
   folder.restart();
   await pass(1000);
-  expect(states([folder, ...folder.getSubTasks()])).toBe('process readying readying done');
+  expect(states([folder, inner, ...leaves])).toBe('process process readying pause done');
+  leaves[0]!.reject();
+  await pass(1000);
+  expect(states([folder, inner])).toBe('error error');
+  queue.restart();
+  await pass(1000);
+  expect(states([folder, inner, ...leaves])).toBe('process process readying readying done');
 });
 
 it('restores a paused folder paused, though some of it had failed', async () => {

@@ -1,4 +1,5 @@
 import { LONGEST_OUTAGE } from '@base/outage';
+import type { TransferEvent } from '@bridge';
 import type { ShareProtocol } from '@shared/requests/addressRequests';
 import type { ParentTask } from './parentTask';
 import type { StateGraph } from './stateGraph';
@@ -44,6 +45,11 @@ export interface TaskOptions extends BatchInfo {
   completeTime?: Date;
 }
 
+type Progress = Extract<TransferEvent, { type: 'process' }>['data'];
+
+/** Seconds between two reports of an engine, at most. */
+const LONGEST_SILENCE = 2;
+
 let taskCount = 0;
 
 /** An id for this run of the window; the engines know a task by it. */
@@ -63,6 +69,7 @@ export abstract class zvTask extends Task {
   protected size_: number;
   protected speed_ = 0;
   protected processed_: number;
+  private arrived_ = 0;
   protected isCutOff_ = false;
   private recordKey_: string | undefined;
   private errorInfo_: ErrorInfo;
@@ -120,6 +127,12 @@ export abstract class zvTask extends Task {
   override restart(): void {
     this.getParent()?.noteRetry();
     super.restart();
+  }
+
+  /** The user has all go on: what has failed, and what was paused. */
+  takeUp(): void {
+    if (this.isFail()) this.restart();
+    else if (!this.isFinish()) this.giveOnlyIn(TaskState.PAUSE, TaskAction.START);
   }
 
   /** It tries again without the user. No hook runs: to them a failed task's new beginning is the user's. */
@@ -246,6 +259,11 @@ export abstract class zvTask extends Task {
     return this.processed_;
   }
 
+  /** The bytes that have come since the window began. What had come before counts as processed only. */
+  getArrived(): number {
+    return this.arrived_;
+  }
+
   getDestPathText(): string {
     return this.given_.destPathText || this.getDestPath();
   }
@@ -321,6 +339,19 @@ export abstract class zvTask extends Task {
 
   hasSubTask(): boolean {
     return this.getSubTasks().length > 0;
+  }
+
+  /** An engine's report of a file on its way. Of one that goes on, the first tells of what was there, too. */
+  protected followEngine_({ processed, speed = 0, flow_state }: Progress): void {
+    this.arrive_(processed, speed * LONGEST_SILENCE);
+    this.speed_ = speed;
+    this.isCutOff_ = Boolean(flow_state);
+    this.reportProgress_();
+  }
+
+  protected arrive_(processed: number, most = Infinity): void {
+    this.arrived_ += Math.min(Math.max(0, processed - this.processed_), most);
+    this.processed_ = processed;
   }
 
   /** A kind calls it when it has stored a new speed, progress or size. */

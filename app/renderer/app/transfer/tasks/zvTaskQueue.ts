@@ -1,5 +1,5 @@
 import { TaskQueue } from './taskQueue';
-import { TaskAction, TaskState, type TaskQueueState } from './vocabulary';
+import type { TaskQueueState } from './vocabulary';
 
 /** A queue as its owners and the transfer list use it. Its figures are current and cost nothing. */
 export class zvTaskQueue extends TaskQueue {
@@ -14,10 +14,13 @@ export class zvTaskQueue extends TaskQueue {
   /** Failed and paused tasks wait for their turn again; those that wait keep theirs. */
   restart(): void {
     this.finishAdding();
-    for (const task of this.tasks_.keys()) {
-      if (task.isFail()) task.restart();
-      else if (!task.isFinish()) task.giveOnlyIn(TaskState.PAUSE, TaskAction.START);
-    }
+    for (const task of this.tasks_.keys()) task.takeUp();
+  }
+
+  /** What the user has paused stays so. */
+  retry(): void {
+    this.finishAdding();
+    for (const task of this.getErrorTasks()) task.restart();
   }
 
   pause(): void {
@@ -66,8 +69,9 @@ export class zvTaskQueue extends TaskQueue {
     return this.tally_.sums.cutOff;
   }
 
-  getSpeed(): number {
-    return this.tally_.sums.speed;
+  /** All bytes that have arrived, also by tasks that have left. */
+  getArrived(): number {
+    return this.tally_.speed.total;
   }
 
   getSize(): number {

@@ -172,7 +172,7 @@ export class FileTask extends zvTask {
     if (isGivenUp) this.withdraw_(oldState);
     if (state === TaskState.PENDING) void this.handlePending_();
     else if (state === TaskState.RUNNING) this.handleRunning_();
-    else if (state === TaskState.DONE) this.handleDone_();
+    else if (state === TaskState.DONE) this.handleDone_(oldState);
     else if (state === TaskState.STOP) this.deleteTempFile_();
     else if (state === TaskState.FAIL) this.getProcessor_().handleUploadError?.(this);
   }
@@ -365,10 +365,7 @@ export class FileTask extends zvTask {
 
   private followUpload_(event: TransferEvent): void {
     if (event.type === 'process') {
-      this.speed_ = event.data.speed ?? 0;
-      this.processed_ = event.data.processed;
-      this.isCutOff_ = Boolean(event.data.flow_state);
-      return this.reportProgress_();
+      return this.followEngine_(event.data);
     }
     this.upload_ = undefined;
     if (event.type === 'done') return this.resolve();
@@ -383,7 +380,7 @@ export class FileTask extends zvTask {
 
   /** Others were on their way for days before it had its turn, or the computer has slept as long. */
   private isAnnouncedLongAgo_(): boolean {
-    return Date.now() - (this.uploadInfo_?.answered ?? 0) > SURELY_KEPT;
+    return Math.abs(Date.now() - (this.uploadInfo_?.answered ?? 0)) > SURELY_KEPT;
   }
 
   /** Only at the end is it sure which file it has become. */
@@ -391,8 +388,10 @@ export class FileTask extends zvTask {
     if (file?.file_id && this.uploadInfo_) Object.assign(this.uploadInfo_, file);
   }
 
-  private handleDone_(): void {
-    this.processed_ = this.size_;
+  private handleDone_(oldState: TaskState): void {
+    // A larger one that wasn't sent was there before.
+    const wasSent = oldState === TaskState.RUNNING || this.size_ <= LARGEST_ENCLOSED_CONTENT;
+    this.arrive_(this.size_, wasSent ? undefined : 0);
     this.completeTime_ ||= new Date();
     this.tmpFileId_ = this.uploadInfo_?.file_id ?? this.tmpFileId_;
     const dir_key = this.uploadInfo_?.pdir_key;

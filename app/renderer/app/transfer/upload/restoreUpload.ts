@@ -95,6 +95,8 @@ function* restoreTask(
     fileNode && buildDestDirNodeFromRecord(fields(stored.destDirNode_), fileNode, dirName);
   if (!fileNode || !destDir || restored.state === TaskState.STOP) return undefined;
 
+  // Its task knows what was left out of a folder, and what has changed in it.
+  fileNode.setSize(number(stored.size_) ?? fileNode.getSize());
   fileNode.setReplaced(parseReplaced(stored.replaced_));
   if (stored.overwrite_ === true) fileNode._choice = 'replace';
   const Task = isFolder ? TreeTask : FileTask;

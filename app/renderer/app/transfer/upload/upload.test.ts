@@ -548,6 +548,7 @@ describe('a folder', () => {
         ['key of in', '/T/in/new', 6, undefined],
         ['top', '/T/"late"', 3, 'old "late" old'],
       ]);
+      expect((await restore(restored.toRecord())).getSize()).toBe(restored.getSize());
     },
   );
 

@@ -1,16 +1,19 @@
 const WINDOW = 3_000;
 /** On a slow line the blocks of an upload arrive seconds apart: so many of them tell its speed. */
 const FEWEST = 8;
-/** After a longer silence the line counts as another one. */
 const LONGEST = 60_000;
 
 /** Bytes a second over the last few seconds, or over the last few arrivals where these are rare. */
 export class SpeedMeter {
+  total = 0;
   private arrivals: { time: number; total: number }[];
-  private total = 0;
   private longestGap = Infinity;
 
-  constructor(private readonly now: () => number = () => performance.now()) {
+  /** After a silence longer than `longest` the line counts as another one. */
+  constructor(
+    private readonly now: () => number = () => performance.now(),
+    private readonly longest = LONGEST,
+  ) {
     this.arrivals = [{ time: now(), total: 0 }];
   }
 
@@ -30,7 +33,7 @@ export class SpeedMeter {
   }
 
   private arrive(time: number, silence: number): void {
-    if (silence > LONGEST) this.arrivals = [];
+    if (silence > this.longest) this.arrivals = [];
     const { arrivals } = this;
     arrivals.push({ time, total: this.total });
     while (arrivals.length > FEWEST && time - arrivals[1].time >= WINDOW) arrivals.shift();
