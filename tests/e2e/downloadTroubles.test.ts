@@ -38,7 +38,7 @@ it('says nothing is done that a full disk refused, and goes on when there is roo
 
   const { page } = await drive.restart();
   await openTransferList(page);
-  await button(page, '开始全部').click();
+  await button(page, '重试失败项').click();
   await button(page, '已完成 1').waitFor();
   expect(localTree(downloads)).toEqual(cloudTree(drive.service, drive.user.mainFolder));
 });

@@ -107,8 +107,7 @@ it('says in the list why nothing came, and forgets what the user clears', async 
   await row('report.bin').click({ button: 'right' });
   await page.getByRole('menuitem', { name: '重试' }).click();
   await row('report.bin').getByText('离线下载到').waitFor(patiently);
-  await page.getByRole('button', { name: '更多' }).click();
-  await page.getByRole('menuitem', { name: '清空失败项' }).click();
+  await page.getByRole('button', { name: '清空失败项' }).click();
   await row('gone.zip').waitFor({ state: 'detached' });
   const { page: anew } = await restart();
   await openTransferList(anew);

@@ -149,7 +149,11 @@ it('brings each copy once through pauses, reloads and crashes, while another mac
     if (interruption !== 'pause' || !(await pause.isVisible())) continue;
     await pause.click();
     await delay(random() * 500);
-    await button(drive.page, '开始全部').click();
+    // All that was still to come may have failed by then.
+    await drive.page
+      .getByRole('button', { name: /开始全部|重试失败项/ })
+      .first()
+      .click();
   }
   faults.clear();
   // What was deleted before its turn can't come: a retry brings what the folder holds by now.

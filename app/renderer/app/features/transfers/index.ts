@@ -3,7 +3,7 @@
  * transfer has its queue in `managerModule.ts` and `queuesOf`, and comes back by `restoreTasks.ts`.
  */
 export { registerManager } from './managerModule';
-export { countOf, queuesOf, type ManagerState } from './summary';
+export { aliveCount, countOf, queuesOf, type ManagerState } from './summary';
 export { causeOf, goOnAfter, hasFailures, wouldFit } from './failures';
 export {
   coverName,

@@ -25,7 +25,7 @@ export interface Transfers {
 const MOST_COUNTED = 999;
 
 /** Those of this window's own transfers. */
-export function queuesOf(transfers: Transfers): zvTaskQueue[] {
+export function queuesOf(transfers: Omit<Transfers, 'offlineTaskQueue'>): zvTaskQueue[] {
   const { uploadTaskQueue, wishQueue, downloadTaskQueue } = transfers;
   return [uploadTaskQueue, wishQueue, downloadTaskQueue].filter((queue) => queue !== null);
 }
@@ -62,11 +62,16 @@ export function managerStateOf(transfers: Transfers): ManagerState {
   return transfers.spaceNotEnough ? 'spaceNotEnough' : 'error';
 }
 
+/** How many get on without the user. */
+export function aliveCount({ offlineTaskQueue: offline, ...transfers }: Transfers): number {
+  const group = transfers.safeboxTaskNode?.taskQueue_;
+  const others = offline.getProcessingCount() + (group?.getAliveTaskCount() ?? 0);
+  return queuesOf(transfers).reduce((sum, queue) => sum + queue.getAliveTaskCount(), others);
+}
+
 /** How many are under way; "!" when none is and some have failed. */
 export function badgeOf(transfers: Transfers): string {
-  const { offlineTaskQueue: offline, safeboxTaskNode: group } = transfers;
-  const others = offline.getProcessingCount() + (group?.taskQueue_.getProcessingCount() ?? 0);
-  const alive = queuesOf(transfers).reduce((sum, queue) => sum + queue.getAliveTaskCount(), others);
+  const alive = aliveCount(transfers);
   if (alive === 0) return countOf(transfers, 'getErrorCount') > 0 ? '!' : '';
   return alive >= MOST_COUNTED ? `${MOST_COUNTED}+` : String(alive);
 }

@@ -1,5 +1,5 @@
 import type { RootState } from '@core/store';
-import { countOf, queuesOf, type ManagerState } from '@features/transfers';
+import { aliveCount, countOf, queuesOf, type ManagerState } from '@features/transfers';
 import { format } from '@shared/base/format';
 import type { zvTask, zvTaskQueue } from '@transfer/tasks';
 import { CUT_OFF, speedText } from './taskTexts';
@@ -23,7 +23,8 @@ export function headerTexts(overall: ManagerState, manager: Manager, root: RootS
   const unfinished = countOf(manager, 'getExecuteCount');
   const processing = countOf(manager, 'getProcessingCount');
   const failed = countOf(manager, 'getErrorCount');
-  const info = `${processing === unfinished ? '' : `${processing}/`}${unfinished} 项任务进行中`;
+  const alive = aliveCount(manager);
+  const info = `${processing === alive ? '' : `${processing}/`}${alive} 项任务进行中`;
   const upload = speedText((uploads?.getSpeed() ?? 0) + (group?.getSpeed() ?? 0));
   const download = speedText(downloads?.getSpeed() ?? 0);
   const isCutOff =

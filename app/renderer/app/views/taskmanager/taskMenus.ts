@@ -23,10 +23,10 @@ export function toolbarCommands(
   const running = states.size > Number(paused) + Number(failed) + Number(done);
   const pausable = underWay.some((task) => !task.isPause() && !isOffline(task));
   const table = [
-    ['开始全部', 'startall', 'play', 'manager/startAll', (paused || retriable) && !pausable],
+    ['开始全部', 'startall', 'play', 'manager/startAll', paused && !pausable],
     ['暂停全部', 'pauseall', 'pause', 'manager/pauseAll', pausable],
     ['取消全部', 'cancelall', 'close', 'manager/cancelAll', states.size > 0],
-    ['重试失败项', 'retryall', 'refresh', 'manager/retryError', retriable && !running],
+    ['重试失败项', 'retryall', 'refresh', 'manager/retryError', retriable && !pausable],
     ['清空失败项', 'removeerrorall', 'trash', 'manager/cancelError', failed && !running],
     ['清空已完成', 'removerecord', 'trash', 'manager/removeRecord', done && !running],
     ['清空已暂停', 'cancelPause', 'trash', 'manager/cancelPause', paused],
@@ -54,11 +54,15 @@ export function toolbarCommands(
 export function taskCommands(store: WindowStore, task: ListedTask): Command[] {
   const resume = () => resumeTask(store, task);
   const cancel = command('取消任务', 'cancel', () => store.dispatch('manager/cancelTask', task));
+  // The service goes on with what it fetches.
+  if (isOffline(task) && task.isAlive()) return [cancel];
+  const underWay = [command('暂停', 'pause', () => task.changeState(TaskState.PAUSE)), cancel];
   switch (task.getState()) {
+    case TaskState.PENDING:
+      // Small files come down in this state.
+      return task.getBizType() === 'download' ? underWay : [];
     case TaskState.RUNNING:
-      // The service goes on with what it fetches.
-      if (isOffline(task)) return [cancel];
-      return [command('暂停', 'pause', () => task.changeState(TaskState.PAUSE)), cancel];
+      return underWay;
     case TaskState.PAUSE:
       return [command('继续', 'start', resume), cancel];
     case TaskState.FAIL:
@@ -71,8 +75,7 @@ export function taskCommands(store: WindowStore, task: ListedTask): Command[] {
         command('清空已完成', 'removeRecord', () => store.dispatch('manager/removeRecord')),
       ];
     default:
-      // Nothing else stops what the service has still to begin.
-      return isOffline(task) ? [cancel] : [];
+      return [];
   }
 }
 

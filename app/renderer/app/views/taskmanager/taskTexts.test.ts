@@ -112,6 +112,17 @@ function headerOf(state: 'spaceNotEnough' | 'uploading', uploadTaskQueue: zvTask
   return headerTexts(state, { ...others, uploadTaskQueue } as never, root);
 }
 
+it('counts as under way neither what is paused nor what has failed', async () => {
+  const uploadTaskQueue = new zvTaskQueue();
+  const tasks = files(5, () => new Promise(() => {}));
+  for (const task of tasks) uploadTaskQueue.addTask(task);
+  await vi.advanceTimersByTimeAsync(1000);
+  tasks[0]!.pause();
+  tasks[1]!.reject();
+  await vi.advanceTimersByTimeAsync(1000);
+  expect(headerOf('uploading', uploadTaskQueue).info).toBe('0/3 项任务进行中');
+});
+
 it('says how much space those files need that have not arrived', async () => {
   const full = () => Promise.reject({ ret: resultCodes.noSpaceLeft, msg: '' });
   const uploadTaskQueue = new zvTaskQueue();
