@@ -5,13 +5,13 @@ installPackages();
 installSystemPackages('tests');
 build();
 
-const started = Date.now();
+const started = performance.now();
 const results = await Promise.all([check('lint'), check('types'), check('test:unit')]);
 results.push(await check('test:e2e'));
 
 const failed = results.filter((result) => !result.passed);
 for (const { name, output } of failed) console.log(`\n── ${name} ──\n${output}`);
-console.log(`\n${Math.round((Date.now() - started) / 1000)} s`);
+console.log(`\n${Math.round((performance.now() - started) / 1000)} s`);
 console.log(`checks: ${results.length - failed.length} passed, ${failed.length} failed`);
 process.exit(failed.length === 0 ? 0 : 1);
 
