@@ -10,9 +10,13 @@ export const dropPage = { script: dropScript, style: dropStyle };
 /** Takes chosen and dropped files, announces them at the address and shows how far they are. */
 export function dropArea(address: string, asksForName: boolean): Markup {
   const nameField = html`<label class="field">
-    你的姓名
-    <input id="sender" maxlength="${String(LONGEST_SENDER)}" placeholder="选填，方便对方辨认" />
-  </label>`;
+      你的姓名
+      <input id="sender" maxlength="${String(LONGEST_SENDER)}" placeholder="选填，方便对方辨认" />
+    </label>
+    <p class="asking" role="status" hidden>
+      <span>请先填写姓名，不填则显示为“匿名”</span>
+      <button type="button" class="primary">开始上传</button>
+    </p>`;
   return html`${asksForName ? nameField : ''}
     <label class="drop" data-address="${address}">
       <input type="file" multiple aria-label="选择文件" />

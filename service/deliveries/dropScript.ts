@@ -5,8 +5,11 @@ export const PIECE_SIZE = 4 * 1024 * 1024;
 export const dropScript = `
 const find = (selector, within = document) => within.querySelector(selector);
 const [drop, chooser, time] = [find('.drop'), find('[type=file]'), find('time')];
+const [sender, asking] = [find('#sender'), find('.asking')];
 let queue = Promise.resolve();
 let unfinished = 0;
+/** Whoever gives no name is asked once, before anything goes up: it can't be added later. */
+let answered;
 
 if (time) {
   const manner = { dateStyle: 'long', timeStyle: 'short' };
@@ -42,12 +45,27 @@ function show(row, state, text) {
   find('.state', row).textContent = text;
 }
 
+async function nameOfSender() {
+  if (sender && !sender.value.trim()) await (answered ??= askForName());
+  return sender?.value ?? '';
+}
+
+function askForName() {
+  asking.hidden = false;
+  sender.focus();
+  return new Promise((resolve) => {
+    find('button', asking).onclick = resolve;
+    sender.onkeydown = ({ key, isComposing }) => { if (key === 'Enter' && !isComposing) resolve(); };
+  }).then(() => (asking.hidden = true));
+}
+
 function enqueue(file, row) {
   unfinished += 1;
   find('button', row).hidden = true;
   show(row, '', '等待上传');
+  const naming = nameOfSender();
   queue = queue
-    .then(() => send(file, row))
+    .then(async () => send(file, row, await naming))
     .then(() => show(row, 'is-done', '上传成功'))
     .catch((error) => {
       show(row, 'is-failed', error.message);
@@ -56,10 +74,10 @@ function enqueue(file, row) {
     .finally(() => (unfinished -= 1));
 }
 
-async function send(file, row) {
+async function send(file, row, sender) {
   show(row, '', '正在上传');
   const { name, size, lastModified } = file;
-  const facts = { name, size, modified: lastModified, sender: find('#sender')?.value ?? '' };
+  const facts = { name, size, modified: lastModified, sender };
   const { id } = await ask('POST', drop.dataset.address, new URLSearchParams(facts));
   let offset = 0;
   do {

@@ -7,6 +7,9 @@ export const dropStyle = `
 .drop input { position: absolute; width: 1px; height: 1px; opacity: 0 }
 .drop svg { width: 36px; fill: none; stroke: #245eeb; stroke-width: 1.5; stroke-linecap: round;
   stroke-linejoin: round }
+.asking { display: flex; flex-wrap: wrap; align-items: center; justify-content: space-between;
+  gap: 8px; margin-top: 8px; color: #9a5500 }
+.asking[hidden] { display: none }
 .sent { margin: 4px 0 0; padding: 0; list-style: none }
 .sent li { display: flex; flex-wrap: wrap; align-items: center; gap: 0 12px; min-height: 52px;
   padding: 8px 0; border-bottom: 1px solid #e5e8ef }
