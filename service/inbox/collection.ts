@@ -29,6 +29,6 @@ export function requireCollection(core: ServiceCore, key: string): Collection {
   return { inbox, folder, owner, actor };
 }
 
-export function isPast({ deadline }: Inbox, now: number): boolean {
+function isPast({ deadline }: Inbox, now: number): boolean {
   return deadline > 0 && deadline * 1000 <= now;
 }

@@ -4,15 +4,14 @@ import type { CommandContext, Commands } from '../commands/command';
 import { Refusal } from '../refusal';
 import type { Folder } from '../store/folders';
 import type { Inbox } from '../store/inboxes';
-import { isPast } from './collection';
 
 export const inboxCommands: Commands = {
   ZyvoInboxAdd(context, { dir_item }) {
     const { inboxes } = context.store;
     const folder = requireOwnFolder(context, dir_item?.dir_key);
     const known = inboxes.ofFolder(folder.id) ?? inboxes.add(folder.id);
-    const deadline = isPast(known, context.now()) ? 0 : known.deadline;
-    const inbox = { ...known, is_closed: 0, deadline };
+    // Its link is looked at by this, too: past its deadline it stays so until there is another.
+    const inbox = { ...known, is_closed: 0 };
     inboxes.update(inbox);
     return inboxInfo(context, inbox);
   },

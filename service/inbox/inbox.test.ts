@@ -178,10 +178,13 @@ it.each([
   expect([await collected(), waitingFiles()]).toEqual([[], []]);
 });
 
-it('collects under the same link again when it is asked to, after its deadline too', async () => {
+it('collects under the same link again when it is asked to, but past its deadline only by another', async () => {
   const ended = { inbox_key, is_close_inbox: true, expired_time: 1 };
   await user.command('ZyvoInboxAccessPolicySet', ended);
-  expect((await user.command('ZyvoInboxAdd', { dir_item: { dir_key } })).raw_url).toBe(link);
+  const again = await user.command('ZyvoInboxAdd', { dir_item: { dir_key } });
+  expect(again).toMatchObject({ raw_url: link, is_close_inbox: false, expired_time: 1 });
+  expect((await fetch(link)).status).toBe(410);
+  await user.command('ZyvoInboxAccessPolicySet', { inbox_key, expired_time: 0 });
   expect((await fetch(link)).status).toBe(200);
 });
 

@@ -266,9 +266,11 @@ it("a folder takes a visitor's files, shows none of its own, and closes at its d
   const web = await browser.open(link);
   await web.setViewportSize({ width: 360, height: 720 });
   await web.route('**/piece/*?offset=4194304', (route) => route.abort(), { times: 1 });
-  await web.getByLabel('你的姓名').fill('Tom');
   const chooser = web.getByLabel('选择文件');
   await chooser.setInputFiles([join(local, 'film.bin'), join(local, 'essay.txt')]);
+  await button(web, '开始上传').waitFor();
+  await web.getByLabel('你的姓名').fill('Tom');
+  await web.keyboard.press('Enter');
   await expect.poll(() => web.getByText('上传成功').count()).toBe(2);
   expect(cloudTree(service, user.mainFolder)).toMatchObject(localTree(local, 'homework/'));
   expect(await web.content()).not.toContain('solutions');
@@ -284,6 +286,11 @@ it("a folder takes a visitor's files, shows none of its own, and closes at its d
   expect(Object.keys(cloudTree(service, user.mainFolder))).toHaveLength(4);
 
   await goTo(page, '全部');
+  await chooseFromMenu(page, 'homework', '收集文件');
+  await page.getByText('收集已截止').waitFor();
+  await press(page, '关闭弹窗');
+  await web.reload();
+  await web.getByRole('heading', { name: '文件收集已截止' }).waitFor();
   await chooseFromMenu(page, 'homework', '关闭收集');
   await press(page, '确定');
   await page.getByText('已停止收集文件').waitFor();

@@ -34,7 +34,9 @@ export async function inbox(nodes: Nodes, place: OperatorOptions): Promise<void>
   if (!inboxInfo) return;
   folder.setInboxDir(inboxInfo.inbox_key);
   folder.setInboxClose(false);
-  const mayCome = showOrTell(place, `“${zvLimit(folder.getName(), 20)}”已开始收集文件`);
+  const isEnded = inboxInfo.expired_time && inboxInfo.expired_time * 1000 <= Date.now();
+  const state = isEnded ? '的收集已截止' : '已开始收集文件';
+  const mayCome = showOrTell(place, `“${zvLimit(folder.getName(), 20)}”${state}`);
   const properties = (onClose: () => void) => ({ inboxInfo, inboxName: folder.getName(), onClose });
   await openDialog(ZvInboxDialog, properties, { mayCome }).answer;
   announce({ space: driveSpace, into: folder.getPdirKey() });

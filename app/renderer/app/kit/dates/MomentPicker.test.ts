@@ -39,6 +39,19 @@ it.each([
   expect(hear.mock.calls).toEqual([[outcome], [outcome]]);
 });
 
+it('takes what its calendar shows as chosen also when something else is pressed', async () => {
+  const take = vi.fn();
+  const { picker } = openPicker(null, take);
+  await picker.get('input').trigger('click');
+  const last = () => [...document.querySelectorAll<HTMLElement>('.dp--cell-inner')].at(-1);
+  await vi.waitFor(() => expect(last()).toBeDefined());
+  last()!.click();
+  await vi.waitFor(() => expect(last()!.className).toContain('dp--active'));
+  expect(take).not.toHaveBeenCalled();
+  document.body.click();
+  await vi.waitFor(() => expect(take).toHaveBeenCalledWith(expect.any(Date)));
+});
+
 it('takes the keyboard from the dialog only while the calendar is open', async () => {
   const { dialog, picker } = openPicker(new Date());
   const closeDialog = vi.fn();
