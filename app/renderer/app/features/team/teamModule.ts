@@ -274,12 +274,7 @@ export const teamModule = defineModule({
     async renameMember({ state, getters: { curMember: member } }, name: string) {
       const team = state.curTeamNode;
       if (!team || !member) return;
-      try {
-        const request = { uin: member.getUin(), name };
-        await requestsFor(team).modifyMember(request);
-      } catch (error) {
-        return tellFailure(error);
-      }
+      await requestsFor(team).modifyMember({ uin: member.getUin(), name });
       member.setName(name);
       zvToast.ok('重命名成功');
       if (state.curTeamNode !== team) return;

@@ -141,8 +141,15 @@ export const teamFileModule = defineModule({
       const place = here();
       const create = async (name: string) => {
         const mistake = nameMistake(name);
-        if (mistake) return zvToast.error(zvLimit(mistake));
-        const folder = new FileNode(await spaceInTeam(root).createDir(placeOf(root), name));
+        if (mistake) throw new Error(mistake);
+        const record = await spaceInTeam(root)
+          .createDir(placeOf(root), name)
+          .catch((error: unknown) => {
+            // Another manager may have taken the name.
+            void this.dispatch('catchUp');
+            throw error;
+          });
+        const folder = new FileNode(record);
         root.insertNode(folder);
         if (place.isCurrent()) commit('setManagingDirNode', folder);
         else zvToast.ok(`“${zvLimit(name, 20)}”已创建`);
@@ -151,12 +158,7 @@ export const teamFileModule = defineModule({
         title: '创建文件夹',
         placeholder: '输入名称',
         okBtnText: '新建',
-        submit: (name) =>
-          void create(name).catch((error: unknown) => {
-            tellFailure(error);
-            // Another manager may have taken the name.
-            void this.dispatch('catchUp');
-          }),
+        submit: create,
       });
     },
 

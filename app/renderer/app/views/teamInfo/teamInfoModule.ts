@@ -3,7 +3,7 @@ import type { TeamData } from '@protocol';
 import { unasked } from '@shared/requests/asked';
 import { choose } from '@shared/requests/choose';
 import type { TeamService } from '@shared/requests/teamService';
-import { tellFailure, type MenuEntry, type Position } from '@shared/ui';
+import { tellFailure, zvToast, type MenuEntry, type Position } from '@shared/ui';
 import { defineModule } from '@core/defineModule';
 import { requestsFor, type TeamNode } from '@features/team';
 import { activatedAs, showAreaMenu, tellOutcome } from '../recipe';
@@ -111,22 +111,25 @@ export const teamInfoModule = defineModule({
 
     async modifyTeamName({ state }, teamName: string) {
       const { curTeamNode: team } = state;
-      if (await modify(state, { teamName }, { team_name: teamName })) team!.setName(teamName);
+      await modify(state, { teamName }, { team_name: teamName });
+      team!.setName(teamName);
+      zvToast.ok('修改成功');
     },
 
     async modifyMail({ state }, mailAddress: string) {
       await modify(state, { mailAddress }, { mail_addr: mailAddress });
+      zvToast.ok('修改成功');
     },
 
     /** Answers whether it holds now. */
     modifyPhone: ({ state }, phoneNumber: string): Promise<boolean> =>
-      modify(state, { phoneNumber }, { phone_number: phoneNumber }),
+      tellOutcome(modify(state, { phoneNumber }, { phone_number: phoneNumber }), '修改成功'),
 
     async modifyCreaterName({ state, commit }, name: string) {
       const team = state.curTeamNode!;
       const uin = state.teamInfo!.creater_uin!;
-      const request = requestsFor(team).modifyMember({ uin, name });
-      if (!(await tellOutcome(request, '修改成功'))) return;
+      await requestsFor(team).modifyMember({ uin, name });
+      zvToast.ok('修改成功');
       team.getMember(uin)?.setName(name);
       if (state.curTeamNode !== team) return;
       commit('setCreaterName', name);
@@ -161,15 +164,13 @@ export const teamInfoModule = defineModule({
   },
 });
 
-/** Answers whether the service took the change. */
 async function modify(
   state: TeamInfoState,
   change: Parameters<TeamService['modifyTeamInfo']>[0],
   changed: Partial<TeamData>,
-): Promise<boolean> {
+): Promise<void> {
   const team = state.curTeamNode!;
-  const isTaken = await tellOutcome(requestsFor(team).modifyTeamInfo(change), '修改成功');
+  await requestsFor(team).modifyTeamInfo(change);
   // The record may have come anew meanwhile, from before the change.
-  if (isTaken && state.curTeamNode === team) Object.assign(state.teamInfo ?? {}, changed);
-  return isTaken;
+  if (state.curTeamNode === team) Object.assign(state.teamInfo ?? {}, changed);
 }

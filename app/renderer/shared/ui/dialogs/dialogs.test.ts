@@ -248,7 +248,24 @@ describe('questions', () => {
       await nextTick();
       field.dispatchEvent(new KeyboardEvent('keydown', { key: 'Enter' }));
     }
-    expect(submit.mock.calls).toEqual([[' a@b ']]);
+    expect(submit.mock.calls).toEqual([['a@b']]);
+  });
+
+  it('keep a refused text beside the reason until it is taken', async () => {
+    const answers: Promise<unknown>[] = [
+      Promise.reject({ msg: '名称已被使用' }),
+      Promise.resolve(),
+    ];
+    const submit = vi.fn(() => answers.shift());
+    zvInputBox.show({ present: '读书会', submit });
+    const box = () => document.querySelector('.zv-dialog');
+    button('确定').click();
+    button('确定').click();
+    await expect.poll(() => box()!.textContent).toContain('名称已被使用');
+    expect(box()!.querySelector('input')!.value).toBe('读书会');
+    button('确定').click();
+    await expect.poll(box).toBeNull();
+    expect(submit).toHaveBeenCalledTimes(2);
   });
 
   it('resolve with what the clicked control does, after the notice is gone', async () => {

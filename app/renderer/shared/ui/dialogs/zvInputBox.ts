@@ -6,6 +6,8 @@ export interface InputBoxProperties {
   /** Extra style class names of the dialog. */
   cls?: string;
   type?: string;
+  /** What stands in the field at first, such as the present name. */
+  present?: string;
   placeholder?: string;
   okBtnText?: string;
   cancelBtnText?: string;
@@ -14,21 +16,16 @@ export interface InputBoxProperties {
 }
 
 export interface InputBoxOptions extends InputBoxProperties {
-  /** Called with the accepted text, untrimmed; the box closes in any case. */
-  submit?: (text: string) => void;
+  /**
+   * Called with the accepted text, without blanks at its ends unless it is a password. While its promise is under way
+   * the box stays; when that fails the text can be mended there, below the reason.
+   */
+  submit?: (text: string) => unknown;
 }
 
 /** Asks for one line of text. */
 export const zvInputBox = {
   show(options: InputBoxOptions): void {
-    const { submit, ...given } = options;
-    openDialog(InputBox, (close) => ({
-      ...given,
-      onSubmit: (text: string) => {
-        submit?.(text);
-        close();
-      },
-      onClose: () => close(),
-    }));
+    openDialog(InputBox, (close) => ({ ...options, onClose: () => close() }));
   },
 };

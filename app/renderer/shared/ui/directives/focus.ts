@@ -4,10 +4,11 @@ import { onceArrived } from '../dialogs/comeByItself';
 
 /**
  * Puts the keyboard into a field at once, so that no key gets lost, and selects what a renaming
- * user wants to replace: the text up to its last dot.
+ * user wants to replace: the text up to its last dot, or `v-focus:all` of it.
  */
 export const vFocus: Directive<HTMLInputElement> = {
-  mounted: (field) => onceArrived(field, () => takeKeyboard(field)),
+  mounted: (field, { arg }) =>
+    onceArrived(field, () => takeKeyboard(field) && arg === 'all' && field.select()),
 };
 
 /** Answers whether it got it. */
