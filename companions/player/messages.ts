@@ -12,7 +12,8 @@ export interface Video {
   streams: { quality: Quality; address: string }[];
 }
 
-export type PlayerEvent = 'play' | 'end' | 'error';
+/** "download": the user wants the film itself. */
+export type PlayerEvent = 'play' | 'end' | 'error' | 'download';
 
 /** What the player's page can ask for. */
 export interface PlayerDesk {

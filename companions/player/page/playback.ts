@@ -11,6 +11,8 @@ export interface Playback {
   time: number;
   duration: number;
   buffered: number;
+  /** False while only the sound can be played. */
+  hasPicture: boolean;
   /** From 0 to 1; 0 while muted. */
   volume: number;
   quality: Quality;
@@ -38,6 +40,7 @@ export function usePlayback(
     time: 0,
     duration: 0,
     buffered: 0,
+    hasPicture: true,
     volume: Number(localStorage.getItem(VOLUME_KEY) ?? 1),
     quality: 'original',
     toggle() {
@@ -68,6 +71,9 @@ export function usePlayback(
     listeners: {
       timeupdate: () => (playback.time = element.value!.currentTime),
       durationchange: () => (playback.duration = element.value!.duration || 0),
+      loadeddata: () => {
+        playback.hasPicture = element.value!.videoWidth > 0 || showOther();
+      },
       progress: () => (playback.buffered = bufferedEnd(element.value!)),
       waiting: () => (playback.state = 'loading'),
       playing: () => (playback.state = 'playing'),
@@ -101,9 +107,15 @@ export function usePlayback(
   }
 
   /** A picture that the browser can't decode may exist in a form that it can. */
-  function onError(): void {
+  function showOther(): boolean {
     const hasOther = video.value?.streams.some(({ quality }) => quality === 'high');
-    if (playback.quality === 'original' && hasOther) return playback.setQuality('high');
+    if (playback.quality !== 'original' || !hasOther) return false;
+    playback.setQuality('high');
+    return true;
+  }
+
+  function onError(): void {
+    if (showOther()) return;
     playback.state = 'failed';
     desk.report('error');
   }

@@ -1,6 +1,7 @@
 // @vitest-environment happy-dom
-import { expect, it } from 'vitest';
+import { expect, it, vi } from 'vitest';
 import { emitter } from '@core/emitter';
+import { store } from '@core/store';
 import { placeIn, startTestWindow } from '@core/testWindow';
 import { FileNode } from '@shared/model/fileNode';
 import { driveSpace } from '@shared/spaces';
@@ -11,11 +12,12 @@ const safebox = { ...driveSpace, downloadContext: { safebox: true as const } };
 
 it('plays no film that was given up or locked away meanwhile, and serves the one that plays on', async () => {
   const played: string[] = [];
-  let refresh = (_wish: { fileid: string }) => {};
+  const hear: Record<string, (told: { type?: string; fileid: string }) => void> = {};
   startTestWindow({
     'ui.player': () => ({
       once() {},
-      on: (_event: string, listener: typeof refresh) => (refresh = listener),
+      on: (event: string, listener: (typeof hear)[string]) => (hear[event] = listener),
+      close: async () => {},
       play: async ({ fileid }: { fileid: string }) => void played.push(fileid),
     }),
     'sdk.disk.checkCloudPlayFile': async () => ({}),
@@ -30,6 +32,12 @@ it('plays no film that was given up or locked away meanwhile, and serves the one
   await locked;
   expect(played).toEqual(['a']);
 
-  refresh({ fileid: 'a' });
+  hear.refresh!({ fileid: 'a' });
   await expect.poll(() => played).toEqual(['a', 'a']);
+
+  store.registerModule('nav', { state: { curModAlias: 'disk' } } as never);
+  const asked = vi.spyOn(emitter, 'emit');
+  for (const fileid of ['b', 'a']) hear.report!({ type: 'download', fileid });
+  const downloads = asked.mock.calls.map(([, ...wish]) => wish.slice(0, 2));
+  expect(downloads).toEqual([['download', [expect.objectContaining({ _id: 'a' })]]]);
 });

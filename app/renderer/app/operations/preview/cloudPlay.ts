@@ -9,7 +9,7 @@ import { toFileItem } from '@shared/requests/itemRecords';
 import type { Space } from '@shared/spaces';
 import { showNativeNotice, showWhile, tellFailure } from '@shared/ui';
 import { emitter } from '@core/emitter';
-import { untilEscape, type Place } from '@core/place';
+import { here, untilEscape, type Place } from '@core/place';
 import { store } from '@core/store';
 import { teamWatermark } from '@features/team';
 import { refreshIfOutdated } from '../refreshView';
@@ -55,12 +55,23 @@ class CloudVideoPlayer {
       if (fileid !== playing?.film.getId()) return;
       void this.play_(playing, () => playing === this.playing_);
     });
+    this.player_.on('report', ({ type, fileid }: { type: string; fileid?: string }) => {
+      if (type === 'download' && fileid === this.playing_?.film.getId()) this.download_();
+    });
   }
 
   play(wish: Playing): Promise<void> {
     const escape = untilEscape();
     this.wish_ = wish;
     return this.play_(wish, () => wish === this.wish_ && !escape.aborted);
+  }
+
+  /** The window closes, as it would lie over the question for a folder. */
+  private download_(): void {
+    const { film, place } = this.playing_!;
+    void this.player_.close();
+    const wish = { ...place, isCurrent: here().isCurrent };
+    emitter.emit('operator:action', 'download', [film], wish);
   }
 
   private async play_(playing: Playing, isWanted: () => boolean): Promise<void> {
