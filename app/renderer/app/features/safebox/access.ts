@@ -22,6 +22,8 @@ export interface AccessState {
   loginTimeout: boolean;
   safeStrategy: SafeStrategy | null;
   allQuestions: SafeQuestion[];
+  /** What could not be fetched, and has not come before either. */
+  isMissing: { strategy: boolean; questions: boolean };
 }
 
 type Context = { state: AccessState };
@@ -39,6 +41,7 @@ export const accessState = (): AccessState => ({
   loginTimeout: true,
   safeStrategy: null,
   allQuestions: [],
+  isMissing: { strategy: false, questions: false },
 });
 
 export const accessMutations = {
@@ -67,13 +70,18 @@ export const accessActions = {
   },
 
   async loadStrategy({ state }: Context): Promise<void> {
+    state.isMissing.strategy = false;
     const answer = await drive().fetchSafeBoxStrategy().catch(logged('strategy'));
-    state.safeStrategy = answer?.safe_strategy ?? state.safeStrategy;
+    // One who has set nothing has an empty one.
+    state.safeStrategy = answer ? (answer.safe_strategy ?? {}) : state.safeStrategy;
+    state.isMissing.strategy = !state.safeStrategy;
   },
 
   async loadQuestion({ state }: Context, isAll: boolean): Promise<void> {
+    state.isMissing.questions = false;
     const answer = await drive().fetchSafeBoxQuestion({ isAll }).catch(logged('questions'));
     state.allQuestions = answer?.questions ?? state.allQuestions;
+    state.isMissing.questions = state.allQuestions.length === 0;
   },
 
   async loadNewSafeToken({ state }: Context): Promise<void> {
