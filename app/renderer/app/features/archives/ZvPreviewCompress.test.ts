@@ -1,6 +1,7 @@
 // @vitest-environment happy-dom
-import { mount } from '@vue/test-utils';
+import { flushPromises, mount } from '@vue/test-utils';
 import { afterEach, expect, it, vi } from 'vitest';
+import { resultCodes } from '@protocol/resultCodes';
 import { startTestWindow } from '@core/testWindow';
 import { FileNode } from '@shared/model/fileNode';
 import { archiveRoot, fillArchiveTree } from './archiveTree';
@@ -55,6 +56,17 @@ it('waits for a listing that is being prepared, until it is closed', async () =>
   previewer.unmount();
   await vi.advanceTimersByTimeAsync(60_000);
   expect(invoke).toHaveBeenCalledTimes(3);
+});
+
+it('offers to unpack an archive whose names show only then', async () => {
+  startTestWindow({
+    'relq.invoke': () => Promise.reject({ ret: resultCodes.archiveNamesLocked, msg: '已加密' }),
+  });
+  const previewer = mount(ZvPreviewCompress, { props: { fileNode } });
+  await flushPromises();
+  expect(previewer.get('[role=alert]').text()).toBe('已加密');
+  await previewer.get('.is-primary').trigger('click');
+  expect(previewer.emitted('decompress')).toEqual([[[]]]);
 });
 
 it("shows a share link's archive as tiles, and offers no unpacking", async () => {

@@ -1,6 +1,7 @@
 import { onScopeDispose, reactive } from 'vue';
 import type { SdkError } from '@bridge';
 import type { ArchiveList } from '@protocol';
+import { resultCodes } from '@protocol/resultCodes';
 import { failureText } from '@shared/base/failureText';
 import { pause } from '@shared/base/pause';
 import { report } from '@shared/base/report';
@@ -26,7 +27,7 @@ export interface ListedArchive {
 /** Fetches an archive's listing once, and waits for it only as long as its component lives. */
 export function useArchiveListing({ fileNode, shareKey, reportType, busitype }: ListedArchive) {
   const rootNode = archiveRoot(fileNode);
-  const state = reactive({ success: false, errorMsg: '', process: 0 });
+  const state = reactive({ success: false, errorMsg: '', process: 0, hasHiddenNames: false });
   const requests = listingRequests(fileNode, shareKey);
   const closed = new AbortController();
   onScopeDispose(() => closed.abort());
@@ -42,6 +43,13 @@ export function useArchiveListing({ fileNode, shareKey, reportType, busitype }: 
     Object.assign(state, { success: true, process: 100 });
   }
 
+  function fail(error: unknown, fallback: string): number {
+    const { ret } = error as SdkError;
+    state.errorMsg = failureText(error, fallback);
+    state.hasHiddenNames = ret === resultCodes.archiveNamesLocked;
+    return ret;
+  }
+
   async function load(): Promise<void> {
     try {
       const { has_got_list, list_rsp, task_id } = await unasked(requests.list);
@@ -50,9 +58,9 @@ export function useArchiveListing({ fileNode, shareKey, reportType, busitype }: 
       show(list_rsp);
       count(0);
     } catch (error) {
-      state.errorMsg = failureText(error, '获取预览信息失败，请稍后再试');
-      measure(LISTING_MEASUREMENT, (error as SdkError).ret);
-      count((error as SdkError).ret);
+      const ret = fail(error, '获取预览信息失败，请稍后再试');
+      measure(LISTING_MEASUREMENT, ret);
+      count(ret);
     }
   }
 
@@ -70,8 +78,7 @@ export function useArchiveListing({ fileNode, shareKey, reportType, busitype }: 
         else await pause(POLL_INTERVAL, closed.signal);
       }
     } catch (error) {
-      state.errorMsg = failureText(error, '获取预览信息失败');
-      ret = (error as SdkError).ret;
+      ret = fail(error, '获取预览信息失败');
     }
     measure(POLLING_MEASUREMENT, ret);
     count(ret, 0);
