@@ -38,15 +38,14 @@ it('keeps zoom and place when the picture comes in its full size', () => {
   expect([view.scale, view.shift]).toEqual([15, { x: 0, y: 0 }]);
 });
 
-it('keeps a turned picture in view, unless the user has zoomed', () => {
+it('fits a turned picture as it would one that came so, unless the user has zoomed', () => {
   const view = viewOf(750, 500);
-  const factors = [1, 2, 3].map(() => (view.turn(), view.additionalScale));
-  expect(factors).toEqual([440 / 750, 1, 440 / 750]);
-  const banner = viewOf(1000, 70);
-  banner.turn();
-  expect(1000 * banner.additionalScale).toBeCloseTo(608);
+  const scales = [1, 2, 3].map(() => (view.turn(), view.scale));
+  expect(scales).toEqual([81, 100, 81]);
+  const upright = viewOf(4000, 6000);
+  expect([upright.scale, (upright.turn(), upright.scale)]).toEqual([10, 15]);
   view.reset();
   view.zoom(25);
   view.turn();
-  expect(view.additionalScale).toBe(1);
+  expect(view.scale).toBe(125);
 });

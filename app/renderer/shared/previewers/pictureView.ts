@@ -4,15 +4,12 @@ export interface Size {
 }
 
 const SMALLEST_SCALE = 25;
-const HEADER_HEIGHT = 60;
 
 /** How one picture lies in the viewer: its zoom, its turn and its place. */
 export class PictureView {
   natural: Size = { width: 0, height: 0 };
   /** In percent of the natural size. */
   scale = 100;
-  /** Keeps a turned picture within the viewer. */
-  additionalScale = 1;
   rotate = 0;
   /** From the middle of the viewer, in pixels. */
   shift = { x: 0, y: 0 };
@@ -59,28 +56,20 @@ export class PictureView {
 
   turn(): void {
     this.rotate -= 90;
-    this.fitTurned();
+    if (!this.isHandled) this.fit();
   }
 
   private fit(): void {
     this.scale = this.fittingScale();
-    this.fitTurned();
   }
 
   private fittingScale(): number {
     const { natural, room } = this;
-    const share = Math.min(1, room.width / natural.width, room.height / natural.height);
-    return Math.max(1, Math.trunc(share * 100)) || 100;
-  }
-
-  private fitTurned(): void {
     const isOnItsSide = this.rotate % 180 !== 0;
-    const length = (this.natural.width * this.scale) / 100;
-    const ownHeight = this.natural.height - HEADER_HEIGHT;
-    // A banner would all but vanish if it got no more than its own height.
-    const isBanner = ownHeight < this.room.height / 3;
-    const height = isBanner ? this.room.height : Math.min(ownHeight, this.room.height);
-    const isTooLong = isOnItsSide && !this.isHandled && length > height;
-    this.additionalScale = isTooLong ? height / length : 1;
+    const [width, height] = isOnItsSide
+      ? [natural.height, natural.width]
+      : [natural.width, natural.height];
+    const share = Math.min(1, room.width / width, room.height / height);
+    return Math.max(1, Math.trunc(share * 100)) || 100;
   }
 }
