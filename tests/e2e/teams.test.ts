@@ -79,7 +79,10 @@ it('works with a team’s files as with the drive’s', async () => {
   await page.keyboard.press('Enter');
   await page.getByText('重命名成功').waitFor();
   await chooseFromMenu(page, 'front.jpg', '移动到');
-  await dialog(page).getByText('不能将文件移动到团队根目录下').waitFor();
+  // A file can't stand at the top, which nobody has chosen yet.
+  await dialog(page).getByText('archive').waitFor();
+  expect(await button(page, '确定').isDisabled()).toBe(true);
+  expect(await dialog(page).getByRole('alert').innerText()).toBe('');
   await dialog(page).getByText('archive').click();
   await press(page, '确定');
   await shows(page, ['drafts']);

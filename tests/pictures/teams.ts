@@ -60,6 +60,7 @@ async function walkFiles(page: Page, take: Camera): Promise<void> {
   await take(page, 'team-menu');
   await page.keyboard.press('Escape');
   await chooseFromMenu(page, '海报.png', '移动到');
+  for (const key of ['ArrowDown', 'ArrowUp']) await page.keyboard.press(key);
   await page.getByText('不能将文件移动到团队根目录下').waitFor();
   await take(page, 'team-move');
   await press(page, '取消');
