@@ -40,9 +40,9 @@ export class RecycleNode extends FileNode {
   getTotal(): number | undefined {
     return this._unlisted === undefined ? undefined : this.getKidCount() + this._unlisted;
   }
-  /** Of a bin that keeps items for so many days; a day that has begun is spent. */
+  /** Of a bin that keeps items for so many days; the day that has begun still counts. */
   getDaysLeft(validPeriod: number, now = Date.now()): number {
-    const spent = Math.ceil(Math.max(0, now - this._remove_time) / DAY);
+    const spent = Math.floor(Math.max(0, now - this._remove_time) / DAY);
     return Math.max(0, validPeriod - spent);
   }
   /** Its own record, which goes back to the service unchanged. */

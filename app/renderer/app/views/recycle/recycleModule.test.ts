@@ -13,8 +13,8 @@ import { confirmRealRemove } from '../recipe/confirmRealRemove';
 import { recycleModule } from './recycleModule';
 
 it.each([
-  [0.5, 6],
-  [4.5, 2],
+  [0.5, 7],
+  [4.5, 3],
   [9, 0],
   [-2, 7],
 ])('keeps what was deleted %d days ago for %d more of seven', (ago, left) => {
