@@ -7,7 +7,7 @@ import { zvToast } from '@shared/ui';
 import { navModule } from '../navModule';
 import ZvUploadBtn from './ZvUploadBtn.vue';
 
-it('tells of itself where copied files are pasted that only the drive would take', async () => {
+it('tells where to go with what is pasted, and only the drive would take', async () => {
   let type = 'file';
   const info = vi.spyOn(zvToast, 'info').mockImplementation(() => {});
   startTestWindow({ 'clipboard.getPasteValue': async () => ({ type }) });
@@ -25,5 +25,7 @@ it('tells of itself where copied files are pasted that only the drive would take
   expect(await pasteIn('teamFile')).toEqual(['暂无此权限']);
   expect(await pasteIn('disk')).toEqual([]);
   type = 'placeHolder';
+  expect(await pasteIn('sharedir')).toEqual(['云盘中的文件只能粘贴到“全部”的文件夹']);
+  type = 'none';
   expect(await pasteIn('sharedir')).toEqual([]);
 });
