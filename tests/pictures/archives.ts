@@ -67,7 +67,7 @@ async function takeOperations(page: Page, take: Camera, faults: Faults): Promise
   };
   const letUnpack = faults.hold('FilePreviewCompressedFileProgressQuery');
   await choose('素材.zip', '解压到所在目录');
-  await takeAt('正在尊享大文件在线解压', 'archive-unpacking');
+  await takeAt('正在解压', 'archive-unpacking');
   letUnpack();
   await takeAt('解压素材.zip', 'archive-password');
   await page.getByRole('button', { name: '取消' }).click();

@@ -68,9 +68,8 @@ async function extract(extraction: Extraction): Promise<void> {
 async function follow({ name, order }: Extraction, taskId?: string) {
   const service = namespace('PERSON');
   const box = trackInBox({
-    cls: 'progress-vip',
     title: '解压',
-    msg: '正在尊享大文件在线解压',
+    msg: '正在解压',
     desc: name,
   });
   const { cancelled } = box;

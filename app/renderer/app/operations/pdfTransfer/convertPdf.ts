@@ -65,7 +65,6 @@ class Conversion {
 
   async start(): Promise<void> {
     const box = trackInBox({
-      cls: 'progress-vip',
       title: `PDF转${this.kind.name}文档`,
       msg: `正在将PDF转化为${this.kind.name}`,
       desc: shownName(this.resultName),
@@ -154,6 +153,7 @@ class Conversion {
       msg: '转换成功',
       desc: '文档已保存到原文档目录下',
       okBtnText: '打开',
+      cancelBtnText: '关闭',
       ok: () => openLocally(document, this.place),
       shown: (dialog) => closeWithSpace(this.space, dialog),
     });
