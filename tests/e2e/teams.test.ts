@@ -232,6 +232,8 @@ it('brings top folders back to their place, and follows the rights that others c
   await switchTo(leasPage, 'design');
   await shows(leasPage, ['island', 'plans']);
   await chooseFromMenu(leasPage, 'plans', '移动到');
+  await dialog(leasPage).getByText('island').waitFor();
+  for (const key of ['ArrowDown', 'ArrowUp']) await leasPage.keyboard.press(key);
   await dialog(leasPage).getByText('只有管理员能将文件夹移动到团队根目录下').waitFor();
   await press(leasPage, '取消');
 

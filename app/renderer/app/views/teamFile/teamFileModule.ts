@@ -139,6 +139,7 @@ export const teamFileModule = defineModule({
     createTopFolder({ state: { rootNode: root }, commit }): void {
       if (!root) return;
       const place = here();
+      let folder: FileNode;
       const create = async (name: string) => {
         const mistake = nameMistake(name);
         if (mistake) throw new Error(mistake);
@@ -149,16 +150,18 @@ export const teamFileModule = defineModule({
             void this.dispatch('catchUp');
             throw error;
           });
-        const folder = new FileNode(record);
+        folder = new FileNode(record);
         root.insertNode(folder);
-        if (place.isCurrent()) commit('setManagingDirNode', folder);
-        else zvToast.ok(`“${zvLimit(name, 20)}”已创建`);
       };
       zvInputBox.show({
         title: '创建文件夹',
         placeholder: '输入名称',
         okBtnText: '新建',
         submit: create,
+        done() {
+          if (place.isCurrent()) commit('setManagingDirNode', folder);
+          else zvToast.ok(`“${zvLimit(folder.getName(), 20)}”已创建`);
+        },
       });
     },
 

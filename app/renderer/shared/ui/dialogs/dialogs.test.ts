@@ -257,14 +257,15 @@ describe('questions', () => {
       Promise.resolve(),
     ];
     const submit = vi.fn(() => answers.shift());
-    zvInputBox.show({ present: '读书会', submit });
     const box = () => document.querySelector('.zv-dialog');
+    const done = vi.fn(() => expect(box()).toBeNull());
+    zvInputBox.show({ present: '读书会', submit, done });
     button('确定').click();
     button('确定').click();
     await expect.poll(() => box()!.textContent).toContain('名称已被使用');
     expect(box()!.querySelector('input')!.value).toBe('读书会');
     button('确定').click();
-    await expect.poll(box).toBeNull();
+    await expect.poll(() => done.mock.calls.length).toBe(1);
     expect(submit).toHaveBeenCalledTimes(2);
   });
 

@@ -21,6 +21,8 @@ export interface InputBoxOptions extends InputBoxProperties {
    * the box stays; when that fails the text can be mended there, below the reason.
    */
   submit?: (text: string) => unknown;
+  /** What `submit` has promised is done, and the box no longer lies over what may come now. */
+  done?: () => void;
 }
 
 /** Asks for one line of text. */
