@@ -91,6 +91,10 @@ async function visitInbox(page: Page, take: Camera): Promise<void> {
   await page
     .getByLabel('选择文件')
     .setInputFiles(files.map((name) => ({ name, buffer, mimeType: 'text/plain' })));
+  await page.getByRole('button', { name: '开始上传' }).waitFor();
+  await take(page, 'inbox-name');
+  await page.getByLabel('你的姓名').fill('林小明');
+  await page.keyboard.press('Enter');
   await page.getByText('上传成功').nth(1).waitFor();
   await take(page, 'inbox-page');
 }
