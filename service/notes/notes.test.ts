@@ -177,6 +177,13 @@ it('shows a note in the search and once in the activity, until it is deleted', a
   expect(await seen()).toEqual([0, 0, 0, []]);
 });
 
+it('finds letters of any script whatever their case, in titles and texts', async () => {
+  await user.command('NoteAdd', { note_title: 'Überfahrt', ...text('<p>Ёлка ＡＢＣ</p>') });
+  const hits = async (keyword: string, type: number) =>
+    (await user.command('FileSearchbyKeyWord', { keyword, type })).search_result_list!.length;
+  expect([await hits('überfahrt', 0), await hits('ёЛКА abc', 10)]).toEqual([1, 1]);
+});
+
 it('finds the words of a long note, which lists show without its text', async () => {
   const content = '<p>lor&amp;em <b>ipsum</b></p>'.repeat(5000);
   const note_id = await add('long', text(content));

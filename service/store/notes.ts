@@ -4,6 +4,7 @@ import { decodeEntities } from '../notes/wordsOf';
 import { believedTime } from './believedTime';
 import type { Steps } from './commits';
 import type { Database } from './database';
+import { folded } from './grams';
 import { newKey } from './keys';
 import type { NotePictures } from './notePictures';
 
@@ -145,12 +146,12 @@ export class Notes {
     after: NotePlace = { modified: Infinity, id: 0 },
   ): Steps<Note[]> {
     const isHit = this.database
-      .prepare(`SELECT instr(lower(${searched[column]}), lower(?)) FROM notes WHERE id = ?`)
+      .prepare(`SELECT instr(folded(${searched[column]}), ?) FROM notes WHERE id = ?`)
       .pluck();
     const hits: Note[] = [];
     const behind = `${live} AND (modified, id) < (@modified, @id) ORDER BY modified DESC, id DESC`;
     for (const id of this.ids(behind, { uin, group: 0, ...after })) {
-      if (isHit.get(keyword, id)) hits.push(this.byId(id)!);
+      if (isHit.get(folded(keyword), id)) hits.push(this.byId(id)!);
       if (hits.length === count) break;
       yield;
     }
