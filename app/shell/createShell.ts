@@ -107,6 +107,8 @@ class ChromiumShell implements Shell {
         if (params.isEditable) popupMenu(textFieldMenu, window, this.lastContextMenu);
       },
       isPasteHeld: () => this.isPasteHeld,
+      chooseFiles: async (parent, multiple) =>
+        (await this.dialogs.showOpenDialog({ kind: 'file', multiple }, parent)).filePaths,
       system: this.system,
       crashed: () => this.application.pageCrashed(),
       closed: (window) => this.windowClosed(window),

@@ -291,6 +291,24 @@ test('the folder dialog walks the real folders by keyboard', async () => {
   });
 });
 
+test("a page's field for files asks by the shell's own dialog", async () => {
+  const folder = join(opened.dataFolder, 'pictures');
+  mkdirSync(folder);
+  writeFileSync(join(folder, 'a.png'), '');
+  // The next dialog begins in the folder of the last.
+  const before = shell.dialogs.showOpenDialog({ kind: 'file', defaultPath: folder });
+  const first = await debuggedPage('/.shell/');
+  await first.getByText('a.png').waitFor();
+  await answerBy(first, '取消');
+  await before;
+  await vi.waitFor(() => expect(first.isClosed()).toBe(true), 10_000);
+  await window.evaluate(`files.value = ''; files.onchange = null; files.click()`);
+  const dialog = await debuggedPage('/.shell/');
+  await dialog.getByText('a.png').click();
+  await answerBy(dialog, '打开');
+  await expect.poll(() => window.evaluate('files.files[0]?.name')).toBe('a.png');
+});
+
 test('cookies of the shared domain reach the pages', async () => {
   const cookies = () => window.evaluate(`document.cookie.replace(/lastClick=[^;]*(; )?/, '')`);
   const url = 'http://test.localhost/';

@@ -189,6 +189,10 @@ export class ChromiumWindow extends WindowPage implements ShellWindow {
     else this.surroundings.pressAccelerator(index - own.length);
   }
 
+  protected chooseFiles(multiple: boolean): Promise<string[]> {
+    return this.surroundings.chooseFiles(this, multiple);
+  }
+
   protected take(note: PageNote): void {
     switch (note.kind) {
       case 'send':

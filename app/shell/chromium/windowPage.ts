@@ -17,6 +17,7 @@ import { resizeEdges } from '../page/resizeEdges';
 import { limitWebPage, watchWebPage } from '../page/watchWebPage';
 import type { Roots } from '../remote/objectHost';
 import type { DragStep } from '../x11/oddFiles';
+import { answerFileFields } from './answerFileFields';
 import { askBeforeClosing } from './askBeforeClosing';
 import type { Browser, BrowserPage } from './browser';
 import { BrowserKeys } from './browserKeys';
@@ -47,6 +48,7 @@ export interface WindowSurroundings {
   /** The browser would die of what lies on the clipboard. */
   isPasteHeld: () => boolean;
   contextMenu: (window: ChromiumWindow, params: ContextMenuParams) => void;
+  chooseFiles: (parent: ShellWindow, multiple: boolean) => Promise<string[]>;
   system: { display: Display };
   crashed: () => void;
   closed: (window: ChromiumWindow) => void;
@@ -92,6 +94,7 @@ export abstract class WindowPage extends Emitter<WindowEvents> {
   abstract destroy(): void;
   protected abstract accelerators(): string[];
   protected abstract take(note: PageNote): void;
+  protected abstract chooseFiles(multiple: boolean): Promise<string[]>;
 
   loadPage(path: string): Promise<void> {
     return this.load(`${this.surroundings.origin}/${path.replace(/^\/+/, '')}`);
@@ -218,6 +221,7 @@ export abstract class WindowPage extends Emitter<WindowEvents> {
       frameFieldMenu(page, this.surroundings.origin, (place) =>
         this.take({ kind: 'context-menu', ...place, isEditable: true, selectionText: '' }),
       );
+      answerFileFields(page, (multiple) => this.chooseFiles(multiple));
     } else this.watchWebPage(page);
     followFrames(page, this.hasRoad, this.presses, (address) => this.openHandler(address, ''));
     this.keys = new BrowserKeys(page, this.surroundings.isPasteHeld());
