@@ -509,20 +509,71 @@ it('makes an ungrouped note where the group was deleted elsewhere', async () => 
   expect(open().getGroupId()).toBe(1);
 });
 
-it('keeps both texts when somebody else has written in the note since it was opened', async () => {
+it('keeps both texts when somebody else has changed the same words since the note was opened', async () => {
   await start(['a', 'b']);
   const note = open();
-  type('b of mine');
-  service.change(service.notes.get('2')!, 'b of theirs');
+  type('mine');
+  service.change(service.notes.get('2')!, 'theirs');
   void store.dispatch('zvnote/autoSave');
   await settle();
-  type('b of mine, at length');
+  type('mine, at length');
   void store.dispatch('zvnote/autoSave');
   await settle();
-  expect(service.liveTexts()).toEqual(['a', 'b of theirs', 'b of mine, at length']);
-  expect(listed()).toEqual(['b of mine, at length', 'b of theirs', 'a']);
+  expect(service.liveTexts()).toEqual(['a', 'theirs', 'mine, at length']);
+  expect(listed()).toEqual(['mine, at length', 'theirs', 'a']);
   expect(open()).toBe(note);
   expect(zvToast.warn).toHaveBeenCalledOnce();
+  const message = '“mine”在别处也有修改，此处的内容已另存为新笔记';
+  expect(zvToast.warn).toHaveBeenCalledWith(expect.objectContaining({ message }));
+});
+
+it.each([
+  ['by the first key after a pause', 'zvnote/catchUp'],
+  ['by a save', 'zvnote/autoSave'],
+] as const)('writes on in the text of another machine that is found %s', async (_when, found) => {
+  await start(['a', 'b']);
+  service.change(service.notes.get('2')!, 'b, theirs');
+  void store.dispatch(found);
+  type('b, mine');
+  await settle();
+  void store.dispatch('zvnote/autoSave');
+  await settle();
+  expect([service.liveTexts(), open().getContent()]).toEqual([
+    ['a', 'b, theirs, mine'],
+    'b, theirs, mine',
+  ]);
+  expect(zvToast.warn).not.toHaveBeenCalled();
+});
+
+it.each([
+  ['takes into a newer text', 'b, theirs', 'b, mine', ['a', 'b, theirs, mine']],
+  ['keeps beside another text', 'theirs', 'mine', ['a', 'theirs', 'mine']],
+])('%s a word that an input method had begun before', async (_what, theirs, content, texts) => {
+  await start(['a', 'b']);
+  service.change(service.notes.get('2')!, theirs);
+  void store.dispatch('zvnote/catchUp');
+  await settle();
+  const edit = { note: open(), before: 'b', content, isEmpty: false };
+  store.commit('zvnote/edit', edit);
+  void store.dispatch('zvnote/autoSave');
+  await settle();
+  expect(service.liveTexts()).toEqual(texts);
+});
+
+it('opens a note again without a line, and keeps what is written in it then', async () => {
+  await start(['a', 'b']);
+  const [first, second] = state().noteList;
+  void store.dispatch('zvnote/openNote', second!);
+  await settle();
+  service.failureRate = 1;
+  void store.dispatch('zvnote/openNote', first!);
+  await settle();
+  expect([open(), open().getContent()]).toEqual([first, 'b']);
+  type('b, and on');
+  service.failureRate = 0;
+  void store.dispatch('zvnote/autoSave');
+  await settle();
+  expect(service.liveTexts()).toEqual(['a', 'b, and on']);
 });
 
 it('takes up after a crash what the service had not answered, and doubles nothing', async () => {

@@ -54,6 +54,8 @@ export function noteState() {
     typedAhead: null as { note: OwnNote; text: string } | null,
     /** The same for notes that the user has left since, by what brings it there. */
     appending: new Map<Promise<void>, string>(),
+    /** The names of those that became copies, until the user has read that. */
+    copied: [] as string[],
     /** Each counts requests; an answer to an earlier one than the last is dropped. */
     turns: markRaw({ opening: 0, list: 0, groups: 0, total: 0, deleted: 0 }),
     /** Counts what makes a list that is under way out of date. */

@@ -10,7 +10,7 @@ import type { OwnNote } from './ownNote';
 import { addressOf } from './previewAddresses';
 import { awaitsPicture, saveNote } from './saving';
 import { replacePreviews } from './storedForm/previews';
-import { endFirstSave, findStored } from './writing';
+import { endFirstSave, findStored, isRefusal } from './writing';
 
 /** The last call wins. Unsaved text is never replaced by what the service has. */
 export async function openNote(state: NoteState, note: OwnNote | undefined): Promise<void> {
@@ -23,11 +23,14 @@ export async function openNote(state: NoteState, note: OwnNote | undefined): Pro
       await loadText(state, note, isLatest);
     } catch (failure) {
       if (!isLatest()) return;
-      state.opening = null;
-      showFailure(failure);
-      store.commitIfLoaded('zvnote/goOnAnew');
-      const isGone = (failure as SdkError).ret === resultCodes.noteGone;
-      return isGone ? forgetListed(state, note) : undefined;
+      // Without a line, the text that came before is there to be read, and to be written in.
+      if (note.base === undefined || isRefusal(failure)) {
+        state.opening = null;
+        showFailure(failure);
+        store.commitIfLoaded('zvnote/goOnAnew');
+        const isGone = (failure as SdkError).ret === resultCodes.noteGone;
+        return isGone ? forgetListed(state, note) : undefined;
+      }
     }
   }
   if (!isLatest()) return;
@@ -140,6 +143,7 @@ function takeContent({ written }: NoteState, note: OwnNote, stored: NoteNode): v
   note.setDiffVersion(stored.getDiffVersion());
   note.setContent(stored.getContent());
   note.setOriContent(stored.getContent());
+  note.base = stored.getContent();
   note.setArticleUrl(stored.getArticleUrl());
   const speech = stored.getSpeechNoteInfo();
   if (speech) note.setSpeechNoteInfo(speech);

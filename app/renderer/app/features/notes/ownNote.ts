@@ -22,6 +22,8 @@ export function headOf(note: NoteNode) {
 export class OwnNote extends NoteNode {
   /** The text that was sent last, until the answer comes: the service may have it, or get it yet. */
   sent: string | undefined = undefined;
+  /** The service's text of the version that is known here; none where that text is gone, as after a crash. */
+  base: string | undefined = undefined;
   /** Neither text nor picture, because it is new or the user has emptied it. */
   isBlank = false;
   /** What keeps it from being saved, as the user was told: it is not said anew at each try. */

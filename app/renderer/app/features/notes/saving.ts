@@ -6,9 +6,10 @@ import { driveSpace } from '@shared/spaces';
 import { tellOfFailure, zvToast } from '@shared/ui';
 import { isEditable, type NoteState } from './noteState';
 import type { OwnNote } from './ownNote';
+import { joinChanges } from './storedForm/joinChanges';
 import { nameAfter } from './storedForm/noteHead';
-import { hasPreviews, withoutPreviews } from './storedForm/previews';
-import { isRefusal, picturesIn, takeAnswer, write } from './writing';
+import { hasPreviews } from './storedForm/previews';
+import { isRefusal, picturesIn, write } from './writing';
 
 /** What an editor tells of its note after a change by the user. Absent fields stay. */
 export interface NoteEdit {
@@ -16,6 +17,8 @@ export interface NoteEdit {
   note: OwnNote;
   /** In the stored form: it is sent as it is. */
   content: string;
+  /** What the editor held before, where the note may have got a newer text meanwhile. */
+  before?: string;
   name?: string;
   summary?: string;
   thumbUrl?: string;
@@ -30,11 +33,22 @@ export function editNote(state: NoteState, edit: NoteEdit): void {
   const { note } = edit;
   if (!isEditable(note)) return;
   state.written.add(note);
-  note.setContent(edit.content);
+  note.setContent(intoPresent(edit));
   if (edit.name !== undefined) note.setName(nameAfter(note.getName(), edit.name));
   note.setSummary(edit.summary ?? note.getSummary());
   note.setThumbUrl(edit.thumbUrl ?? note.getThumbUrl());
   note.isBlank = edit.isEmpty;
+}
+
+/** An input method hands its words over when they are complete: others may have written in the note since the first key. */
+function intoPresent({ note, content, before = note.getContent() }: NoteEdit): string {
+  if (before === note.getContent()) return content;
+  const joined = joinChanges(before, content, note.getContent());
+  if (joined !== undefined) return joined;
+  // The service has another text than the one that was changed here, and says so.
+  note.setDiffVersion(0);
+  note.base = undefined;
+  return content;
 }
 
 /** Answers whether the service has the text that the note held at this call, or a later one. */
@@ -78,7 +92,7 @@ async function send(state: NoteState, note: OwnNote): Promise<boolean> {
   const pictures = () => picturesIn(withoutPreviews(note.getOriContent()));
   const picturesBefore = pictures();
   try {
-    takeAnswer(state, note, content, await write(state, note, withoutPreviews(content)));
+    await write(state, note, content);
   } catch (failure) {
     note.isRefused = isRefusal(failure);
     note.setStatus('');

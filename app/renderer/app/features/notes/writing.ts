@@ -4,32 +4,36 @@ import { resultCodes } from '@protocol/resultCodes';
 import { cut } from '@shared/base/cut';
 import { HtmlEncode } from '@shared/base/escapeHelpers';
 import { NoteNode, NoteType } from '@shared/model/noteNode';
-import { UNTIL_READ, zvToast } from '@shared/ui';
+import { shownName } from '@shared/base/shownName';
+import { UNTIL_READ, zvLimit, zvToast } from '@shared/ui';
 import { recount } from './counts';
 import { noteService, type NoteState } from './noteState';
 import { headOf, newNoteId, type OwnNote } from './ownNote';
-import { markedAsCopy } from './storedForm/noteHead';
+import { joinChanges } from './storedForm/joinChanges';
+import { headOfText, markedAsCopy, nameAfter } from './storedForm/noteHead';
+import { withoutPreviews } from './storedForm/previews';
 
 const NO_PICTURE = 'http://';
 /** Of a Markdown note: its first line may be the whole text. */
 const LONGEST_TITLE = 1000;
+const MOST_NAMED = 3;
 
 /** After any other failure the service may have acted. */
 export function isRefusal(failure: unknown): boolean {
   return Number((failure as { ret?: number }).ret) > 0;
 }
 
-/** Brings the text to the service. That for a note deleted or changed elsewhere becomes a new note. */
-export async function write(
-  state: NoteState,
-  note: OwnNote,
-  content: string,
-): Promise<NoteAddMsgRsp> {
+/**
+ * Brings the text to the service. What somebody else has written there meanwhile stays, and the user's own changes go
+ * into it. Where both have changed the same words, or the note was deleted, the text becomes a new note.
+ */
+export async function write(state: NoteState, note: OwnNote, text: string): Promise<void> {
   if (note.sent !== undefined) await findStored(state, note);
   const { sent: before, isStored } = note;
+  const content = withoutPreviews(text);
   note.sent = content;
   try {
-    return await (isStored ? replace(note, content) : add(note, content));
+    takeAnswer(state, note, text, await (isStored ? replace(note, content) : add(note, content)));
   } catch (failure) {
     if (!isRefusal(failure)) throw failure;
     note.sent = before;
@@ -38,17 +42,53 @@ export async function write(
     if (isChanged && !isStored) {
       // What was sent before has only now arrived.
       takeAsStored(state, note);
-      return write(state, note, content);
+      return write(state, note, text);
     }
     if (!isChanged && ret !== resultCodes.noteGone) throw failure;
+    if (isChanged && (await takeNewer(state, note))) return write(state, note, note.getContent());
+    const name = note.getName();
     beginAnew(state, note);
-    if (!isChanged) return write(state, note, content);
-    note.setName(markedAsCopy(note.getName()));
-    const answer = await write(state, note, content);
-    zvToast.warn({ message: '这篇笔记在别处也有修改，此处的内容已另存为新笔记', ...UNTIL_READ });
+    if (!isChanged) return write(state, note, text);
+    note.setName(markedAsCopy(name));
+    await write(state, note, text);
+    tellOfCopy(state, name);
     void store.dispatchIfLoaded('zvnote/catchUp');
-    return answer;
   }
+}
+
+/** Puts what the user has changed into the text that the service has now. Answers whether that is possible. */
+async function takeNewer(state: NoteState, note: OwnNote): Promise<boolean> {
+  const stored = await findStored(state, note);
+  const { base } = note;
+  if (!stored || base === undefined) return false;
+  const joined = joinChanges(base, note.getContent(), stored.getContent());
+  if (joined === undefined) return false;
+  const { title, summary } = headOfText(note.getNoteType(), joined);
+  note.setName(nameAfter(note.getName(), title));
+  note.setSummary(summary);
+  note.setThumbUrl(note.getThumbUrl() || stored.getThumbUrl());
+  note.isBlank = false;
+  note.base = stored.getContent();
+  note.setDiffVersion(stored.getDiffVersion());
+  note.setContent(joined);
+  return true;
+}
+
+let takeBackCopied = () => {};
+
+/** One message for all of them: the next would lie over the one before. */
+function tellOfCopy(state: NoteState, name: string): void {
+  state.copied = [...new Set([...state.copied, `“${zvLimit(shownName(name), 20)}”`])];
+  const { length } = state.copied;
+  const names = state.copied.slice(0, MOST_NAMED).join('、');
+  const others = length > MOST_NAMED ? `等${length}篇笔记` : '';
+  takeBackCopied();
+  zvToast.warn({
+    message: `${names}${others}在别处也有修改，此处的内容已另存为新笔记`,
+    ...UNTIL_READ,
+    onEnd: () => (state.copied = []),
+    until: new Promise<void>((end) => (takeBackCopied = end)),
+  });
 }
 
 /** The note as the service has it now: that may be what was sent, though no answer has said so. */
@@ -57,7 +97,10 @@ export async function findStored(state: NoteState, note: OwnNote): Promise<NoteN
     const { item } = await noteService.fetchNoteDetail({ noteId: note.getId() });
     const stored = new NoteNode(item);
     takeAsStored(state, note);
-    if (stored.getContent() === note.sent) note.setDiffVersion(stored.getDiffVersion());
+    if (stored.getContent() === note.sent) {
+      note.setDiffVersion(stored.getDiffVersion());
+      note.base = note.sent;
+    }
     return stored;
   } catch (failure) {
     if ((failure as { ret?: number }).ret === resultCodes.noteGone) return undefined;
@@ -72,10 +115,10 @@ export function takeAsStored(state: NoteState, note: OwnNote): void {
 }
 
 /** In one step: of a half-taken answer, the draft that is kept would become a second note. */
-export function takeAnswer(
+function takeAnswer(
   state: NoteState,
   note: OwnNote,
-  content: string,
+  text: string,
   { note_id, diff_version, note_mtime }: NoteAddMsgRsp,
 ): void {
   if (diff_version !== note.getDiffVersion()) {
@@ -84,8 +127,9 @@ export function takeAnswer(
   }
   if (note_id) changeId(state, note, note_id);
   takeAsStored(state, note);
+  note.base = note.sent;
   note.sent = undefined;
-  note.setOriContent(content);
+  note.setOriContent(text);
 }
 
 /** The text is to become a note of its own. */
@@ -93,6 +137,7 @@ function beginAnew(state: NoteState, note: OwnNote): void {
   changeId(state, note, newNoteId());
   note.isStored = false;
   note.sent = undefined;
+  note.base = undefined;
 }
 
 function changeId({ notes }: NoteState, note: OwnNote, id: string): void {

@@ -1,4 +1,6 @@
 import { cut } from '@shared/base/cut';
+import { NoteType } from '@shared/model/noteNode';
+import { typedMarkdown } from './markdownEntities';
 
 export const UNNAMED = '新建笔记';
 /** Begins the title of a copy that was made because somebody else had changed the note, too: lists cut the end. */
@@ -6,6 +8,8 @@ const COPY_MARK = '（副本）';
 
 const TITLE_LENGTH = 20;
 const SUMMARY_LENGTH = 100;
+/** In characters of markup. */
+const READ_FOR_HEAD = 10_000;
 
 /** Of a rich-text note: the start of its first line, and what follows. Reads no more than it needs. */
 export function titleAndSummary(lines: Iterable<string>): { title: string; summary: string } {
@@ -21,6 +25,17 @@ export function titleAndSummary(lines: Iterable<string>): { title: string; summa
     if (summary.length > SUMMARY_LENGTH) break;
   }
   return { title, summary: cut(summary, SUMMARY_LENGTH) };
+}
+
+/** Of a stored text that no editor has shown. */
+export function headOfText(type: number, stored: string): { title: string; summary: string } {
+  if (type === NoteType.markdown) {
+    return { title: findTitle(typedMarkdown(stored)) || UNNAMED, summary: '' };
+  }
+  const start = stored.slice(0, READ_FOR_HEAD).replace(/<(br|\/(p|div|li|td|pre|h\d))\b/g, '\n$&');
+  const text = new DOMParser().parseFromString(start, 'text/html').body.textContent;
+  const { title, summary } = titleAndSummary(text.split('\n'));
+  return { title: title || (stored.includes('<img') ? '图片笔记' : UNNAMED), summary };
 }
 
 /** Of a rich-text note that goes on with these lines. */

@@ -51,6 +51,8 @@ export class RichEditor {
 
   show(note: OwnNote | null): void {
     const isOther = note !== this.note;
+    // A newer text would take the word away that an input method is about to hand over.
+    if (!isOther && this.quill.composition.isComposing) return this.showOnceComposed();
     if (isOther || (note && !this.holds(note.getContent()))) this.load(note);
     const canEdit = note !== null && isEditable(note);
     // Setting an attribute, even to its value, makes the editor read the whole note anew.
@@ -77,6 +79,11 @@ export class RichEditor {
     }
     quill.history.cutoff();
     quill.setSelection(place, 'user');
+  }
+
+  /** Whatever else was chosen is refused. */
+  takeFiles(files: File[]): void {
+    this.quill.uploader.upload(this.quill.getSelection(true), files);
   }
 
   format(name: string, value: unknown): void {
@@ -153,15 +160,24 @@ export class RichEditor {
     if (this.quill.getSelection()) this.quill.setSelection(null, 'silent');
   }
 
+  private showOnceComposed(): void {
+    const { root } = this.quill;
+    root.addEventListener('compositionend', () => setTimeout(() => this.show(this.note)), {
+      once: true,
+    });
+  }
+
   private write(): void {
     const { note, quill } = this;
     if (!note || !isEditable(note)) return;
     const { title, summary } = titleAndSummary(this.lineTexts());
     const hasPicture = quill.root.querySelector('img') !== null;
+    const before = this.content;
     this.content = this.storedForm();
     store.commitIfLoaded('zvnote/edit', {
       note,
       content: this.content,
+      before,
       name: title || (hasPicture ? '图片笔记' : UNNAMED),
       summary,
       thumbUrl: quill.root.querySelector('img[src^="http"]')?.getAttribute('src') ?? '',
