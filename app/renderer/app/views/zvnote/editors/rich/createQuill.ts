@@ -46,6 +46,7 @@ class NoteClipboard extends Clipboard {
 
   protected override normalizeHTML(page: Document): void {
     super.normalizeHTML(page);
+    readFontColours(page);
     endPictureLines(page);
     readCells(page);
   }
@@ -96,6 +97,13 @@ class NoteClipboard extends Clipboard {
     // Not by the length of what was pasted: the editor ends a line before a picture by itself.
     quill.setSelection(quill.getLength() - rest, 'silent');
     quill.scrollSelectionIntoView();
+  }
+}
+
+/** The editor knows colours as styles alone. */
+function readFontColours(page: Document): void {
+  for (const font of page.querySelectorAll<HTMLElement>('font[color]')) {
+    font.style.color ||= font.getAttribute('color')!;
   }
 }
 
