@@ -26,6 +26,8 @@ export class OwnNote extends NoteNode {
   base: string | undefined = undefined;
   /** Neither text nor picture, because it is new or the user has emptied it. */
   isBlank = false;
+  /** It is too large to be edited: its editor shows only the beginning. */
+  isCut = false;
   /** What keeps it from being saved, as the user was told: it is not said anew at each try. */
   told = '';
   takeBackTold = () => {};

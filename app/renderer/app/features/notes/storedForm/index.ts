@@ -1,5 +1,5 @@
 /** How the service stores the text of notes, and the ways from there to the editors and back. */
-export { storedMarkdown, typedMarkdown } from './markdownEntities';
+export { readablePart, storedMarkdown, typedMarkdown } from './markdownEntities';
 export { findTitle, longerSummary, titleAndSummary, UNNAMED } from './noteHead';
 export { replacePreviews } from './previews';
 export { PICTURE_BLOCK, preprocessInputHtml } from './readRichText';

@@ -32,3 +32,17 @@ export function typedMarkdown(stored: string): string {
     coded ? `&${coded.slice('amp;'.length)}${name};` : signs[name]!,
   );
 }
+
+const LONGEST = 500_000;
+const LONGEST_LINE = 50_000;
+
+/** All of a stored text, but for one that would halt the window: that ends where it becomes too much. */
+export function readablePart(stored: string): string {
+  for (let start = 0; start < stored.length;) {
+    const next = stored.indexOf('\n', start) + 1 || stored.length;
+    const end = Math.min(next, start + LONGEST_LINE, LONGEST);
+    if (end < next) return stored.slice(0, end);
+    start = next;
+  }
+  return stored;
+}

@@ -11,9 +11,11 @@ import {
   titleAndSummary,
   UNNAMED,
 } from '@features/notes/storedForm';
+import { readPieces } from '@kit/pops/readPieces';
 import { mayTakeKeyboard, zvToast } from '@shared/ui';
 import { keptPlace } from '../keptPlace';
 import { createQuill } from './createQuill';
+import { append, endReading } from './replaced';
 import { PictureLine, PictureWithin, settlePictures, tellReasons } from './pictureBlots';
 import { MARK_COLOUR, type Formats } from './tools';
 
@@ -30,6 +32,10 @@ export class RichEditor {
   private note: OwnNote | null = null;
   /** The note's content as the editor knows it: any other has come from elsewhere. */
   private content = '';
+  /** Its text is still coming, piece by piece. */
+  private isReading = false;
+  private stopReading = () => {};
+  private shown = () => {};
 
   constructor(element: HTMLElement) {
     this.quill = createQuill(element, {
@@ -49,20 +55,27 @@ export class RichEditor {
     return this.isPenTaken.value || this.formats.value.background === MARK_COLOUR;
   }
 
-  show(note: OwnNote | null): void {
+  /** `shown` is called once all of the note is there. */
+  show(note: OwnNote | null, shown = this.shown): void {
     const isOther = note !== this.note;
     // A newer text would take the word away that an input method is about to hand over.
     if (!isOther && this.quill.composition.isComposing) return this.showOnceComposed();
+    this.shown = shown;
     if (isOther || (note && !this.holds(note.getContent()))) this.load(note);
-    const canEdit = note !== null && isEditable(note);
+    else if (!this.isReading) this.settle(false);
+  }
+
+  private settle(isOther: boolean): void {
+    const { note, quill } = this;
+    const canEdit = note !== null && isEditable(note) && !note.isCut;
     // Setting an attribute, even to its value, makes the editor read the whole note anew.
-    if (canEdit !== this.quill.isEnabled()) {
-      this.quill.enable(canEdit);
-      this.quill.root.ariaReadOnly = String(!canEdit);
+    if (canEdit !== quill.isEnabled()) {
+      quill.enable(canEdit);
+      quill.root.ariaReadOnly = String(!canEdit);
     }
-    const isEmpty = this.quill.getLength() === 1;
-    if (isOther && canEdit && isEmpty && mayTakeKeyboard(this.quill.root))
-      this.quill.setSelection(0);
+    const isEmpty = quill.getLength() === 1;
+    if (isOther && canEdit && isEmpty && mayTakeKeyboard(quill.root)) quill.setSelection(0);
+    if (note) this.shown();
   }
 
   /** Each on a line of its own; one undoing takes them all back. */
@@ -129,20 +142,31 @@ export class RichEditor {
     const cursor = quill.hasFocus() ? quill.getSelection() : null;
     const before = cursor ? this.text() : '';
     const { scrollTop } = quill.root;
-    this.note = null;
-    this.content = note?.getContent() ?? '';
-    // Behind a table there has to be a line to go on in.
-    const end = this.content.endsWith('</table>') ? LAST_LINE + LAST_LINE : LAST_LINE;
-    const html = preprocessInputHtml(this.content, isPreview) + end;
-    quill.setContents(quill.clipboard.convert({ html }), 'silent');
-    quill.history.clear();
-    if (cursor) quill.setSelection(keptPlace(before, this.text(), cursor.index), 'silent');
-    quill.root.scrollTop = isOther ? 0 : scrollTop;
-    this.isPenTaken.value = false;
-    this.formats.value = {};
+    this.stopReading();
+    this.isReading = true;
     this.note = note;
-    // So the first key has only its own line to write.
-    requestIdleCallback(() => this.storedForm());
+    this.content = note?.getContent() ?? '';
+    quill.setContents([], 'silent');
+    const take = (piece: string) => {
+      const html = preprocessInputHtml(piece, isPreview) + LAST_LINE;
+      append(quill, quill.clipboard.convert({ html }));
+    };
+    const end = (isWhole: boolean) => {
+      // Behind a table there has to be a line to go on in.
+      endReading(quill, this.content.endsWith('</table>'));
+      quill.history.clear();
+      if (cursor) quill.setSelection(keptPlace(before, this.text(), cursor.index), 'silent');
+      quill.root.scrollTop = isOther ? 0 : scrollTop;
+      this.isPenTaken.value = false;
+      this.formats.value = {};
+      this.isReading = false;
+      if (note) note.isCut = !isWhole;
+      // So the first key has only its own line to write.
+      requestIdleCallback(() => this.storedForm());
+      this.settle(isOther);
+    };
+    // Who is writing goes on at once.
+    this.stopReading = readPieces(this.content, take, end, cursor ? Infinity : undefined);
   }
 
   /** With a sign for each picture, so that its places are those of the editor. */
@@ -169,7 +193,7 @@ export class RichEditor {
 
   private write(): void {
     const { note, quill } = this;
-    if (!note || !isEditable(note)) return;
+    if (!note || this.isReading || !isEditable(note) || note.isCut) return;
     const { title, summary } = titleAndSummary(this.lineTexts());
     const hasPicture = quill.root.querySelector('img') !== null;
     const before = this.content;

@@ -1,0 +1,17 @@
+import type Quill from 'quill';
+import type { Delta } from 'quill';
+
+/**
+ * The editor compares all that it holds at each change. While a note comes piece by piece, it learns what it holds
+ * only in the end, by `endReading`.
+ */
+export function append({ scroll }: Quill, contents: Delta): void {
+  scroll.insertContents(scroll.length() - 1, contents);
+}
+
+/** The empty line before which all was put goes, unless it is wanted. */
+export function endReading({ scroll, editor }: Quill, keepsLastLine: boolean): void {
+  if (!keepsLastLine) scroll.deleteAt(scroll.length() - 1, 1);
+  scroll.optimize();
+  editor.delta = editor.getDelta();
+}
