@@ -9,6 +9,7 @@ import { heldMegabytes } from '../../service/readers/heldMegabytes';
 import { openSession, post, startTestService, type TestUser } from '../../service/testing';
 import { startWebHost } from '../samples/webHost';
 import type { Figure } from './index';
+import { measureCostlyNotes } from './siege/costlyNotes';
 import { addGreedyDocuments, askForReadings } from './siege/greedyDocuments';
 import { ownReadings } from './siege/ownReadings';
 import { startOwnService } from './transfer/ownService';
@@ -71,9 +72,10 @@ const sieges: Record<string, Siege> = {
 };
 
 /** What a user notices while a stranger, or another account, asks for as much as they can. */
-export const cases = Object.fromEntries(
-  Object.keys(sieges).map((name) => [name, () => measureSiege(name)]),
-);
+export const cases = {
+  ...Object.fromEntries(Object.keys(sieges).map((name) => [name, () => measureSiege(name)])),
+  notes: measureCostlyNotes,
+};
 
 async function measureSiege(name: string): Promise<Figure[]> {
   const web = await startWebHost({}, (_, response) => void response.write('slow'));

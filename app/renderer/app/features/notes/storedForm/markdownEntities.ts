@@ -33,15 +33,15 @@ export function typedMarkdown(stored: string): string {
   );
 }
 
-const LONGEST = 500_000;
-const LONGEST_LINE = 50_000;
+const LONGEST_LINE = 25_000;
 
 /** All of a stored text, but for one that would halt the window: that ends where it becomes too much. */
-export function readablePart(stored: string): string {
-  for (let start = 0; start < stored.length;) {
+export function readablePart(stored: string, longest = 500_000, mostLines = 50_000): string {
+  let lines = 0;
+  for (let start = 0; start < stored.length; lines += 1) {
     const next = stored.indexOf('\n', start) + 1 || stored.length;
-    const end = Math.min(next, start + LONGEST_LINE, LONGEST);
-    if (end < next) return stored.slice(0, end);
+    const end = Math.min(next, start + LONGEST_LINE, longest);
+    if (end < next || lines === mostLines) return stored.slice(0, end);
     start = next;
   }
   return stored;

@@ -15,7 +15,7 @@ import { readPieces } from '@kit/pops/readPieces';
 import { mayTakeKeyboard, zvToast } from '@shared/ui';
 import { keptPlace } from '../keptPlace';
 import { createQuill } from './createQuill';
-import { append, endReading } from './replaced';
+import { append, empty, enable, endReading } from './replaced';
 import { PictureLine, PictureWithin, settlePictures, tellReasons } from './pictureBlots';
 import { MARK_COLOUR, type Formats } from './tools';
 
@@ -68,11 +68,7 @@ export class RichEditor {
   private settle(isOther: boolean): void {
     const { note, quill } = this;
     const canEdit = note !== null && isEditable(note) && !note.isCut;
-    // Setting an attribute, even to its value, makes the editor read the whole note anew.
-    if (canEdit !== quill.isEnabled()) {
-      quill.enable(canEdit);
-      quill.root.ariaReadOnly = String(!canEdit);
-    }
+    if (canEdit !== quill.isEnabled()) enable(quill, canEdit);
     const isEmpty = quill.getLength() === 1;
     if (isOther && canEdit && isEmpty && mayTakeKeyboard(quill.root)) quill.setSelection(0);
     if (note) this.shown();
@@ -138,7 +134,7 @@ export class RichEditor {
   private load(note: OwnNote | null): void {
     const { quill } = this;
     const isOther = note !== this.note;
-    if (isOther) this.endWriting();
+    if (isOther && !this.isReading) this.endWriting();
     const cursor = quill.hasFocus() ? quill.getSelection() : null;
     const before = cursor ? this.text() : '';
     const { scrollTop } = quill.root;
@@ -146,7 +142,7 @@ export class RichEditor {
     this.isReading = true;
     this.note = note;
     this.content = note?.getContent() ?? '';
-    quill.setContents([], 'silent');
+    empty(quill);
     const take = (piece: string) => {
       const html = preprocessInputHtml(piece, isPreview) + LAST_LINE;
       append(quill, quill.clipboard.convert({ html }));

@@ -5,7 +5,7 @@ import { keepKeysQuick } from './keepKeysQuick';
 import { pasteQuickly } from './pasteQuickly';
 
 export { clearCells } from './keepCells';
-export { append, endReading } from './readInPieces';
+export { append, empty, enable, endReading } from './readInPieces';
 
 /**
  * Ours in the place of the editor library's inner functions, which no version promises to keep.
