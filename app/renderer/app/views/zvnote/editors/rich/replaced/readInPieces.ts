@@ -17,10 +17,11 @@ export function append({ scroll }: Quill, contents: Delta): void {
 }
 
 /** The empty line before which all was put goes, unless it is wanted. */
-export function endReading({ scroll, editor }: Quill, keepsLastLine: boolean): void {
+export function endReading({ scroll, editor, root }: Quill, keepsLastLine: boolean): void {
   if (!keepsLastLine) scroll.deleteAt(scroll.length() - 1, 1);
   scroll.optimize();
   editor.delta = editor.getDelta();
+  root.classList.toggle('ql-blank', editor.isBlank());
 }
 
 /** The editor would read and compare the whole note for the attribute that says so. */
