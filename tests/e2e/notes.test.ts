@@ -155,11 +155,13 @@ it('keeps what another machine has written in the open note, and shows a title a
   const { note_id } = items![0]!.note_basic_info!;
   const item_htmltext = { note_html_content: '<p>Milk</p>' };
   await user.command('NoteModify', { note_id, note_title: 'Milk', item_htmltext });
-  await write(page, ' and butter');
+  await write(page, '');
+  await page.keyboard.press('Backspace');
+  await page.keyboard.type('kfast');
   await page.keyboard.press('Control+s');
-  await page.getByText('此处的内容已另存为新笔记').waitFor();
-  await expectTitles(page, ['（副本）Bread and butter', 'Milk']);
-  expect(storedTexts(drive)).toEqual(['Bread and butter', 'Milk']);
+  await page.getByText('“Breakfast”在别处也有修改，此处的内容已另存为新笔记').waitFor();
+  await expectTitles(page, ['（副本）Breakfast', 'Milk']);
+  expect(storedTexts(drive)).toEqual(['Breakfast', 'Milk']);
 
   await notes(page).filter({ hasText: 'Milk' }).click();
   await page.locator('.ql-editor').getByText('Milk').waitFor();
@@ -191,7 +193,7 @@ it('keeps what another machine has written in the open note, and shows a title a
   await page.getByRole('menuitem', { name: 'Markdown' }).click();
   await page.keyboard.type(`# Tom's "<list>"`);
   await page.keyboard.press('Control+s');
-  await expectTitles(page, [`Tom's "<list>"`, 'Milk', '（副本）Bread and butter']);
+  await expectTitles(page, [`Tom's "<list>"`, 'Milk', '（副本）Breakfast']);
   await page.keyboard.insertText('长'.repeat(70_000));
   await page.keyboard.press('Control+s');
   await button(page, '已保存').waitFor();
