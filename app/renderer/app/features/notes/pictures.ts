@@ -3,6 +3,7 @@ import { store } from '@core/store';
 import { setNotePictures, uploadNotePicture } from '@features/upload';
 import { resultCodes } from '@protocol/resultCodes';
 import { failureText } from '@shared/base/failureText';
+import { translateNotepicUrl } from '@shared/base/urlTranslator';
 import { tellOfFailure, zvToast } from '@shared/ui';
 import { toErrorInfo } from '@transfer/tasks';
 import { addressOf, previewAddresses, refusals } from './previewAddresses';
@@ -83,7 +84,11 @@ async function uploadAll(): Promise<void> {
   if (waiting.size > 0) nextTry = setTimeout(() => void uploadAll(), TRIED_AGAIN_AFTER);
 }
 
-setNotePictures({ settle: (preview, address) => settle(preview, address), refuse });
+/** The service may know itself by another address than this window, which would load nothing from there. */
+setNotePictures({
+  settle: (preview, address) => settle(preview, translateNotepicUrl(address)),
+  refuse,
+});
 
 /** It may exist nowhere else, so it stays in its notes. */
 function refuse(failure: unknown): void {
