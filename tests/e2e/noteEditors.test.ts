@@ -149,6 +149,27 @@ it('keeps every format of rich text, takes Chinese whole, and lets no attack thr
   expect(await page.evaluate('getSelection().type')).toBe('Caret');
 });
 
+it('writes a long note back as it was, but for what was typed', async () => {
+  const { page, user } = await openDrive();
+  const lines = (count: number, line: (number: number) => string) =>
+    Array.from({ length: count }, (_, number) => line(number)).join('');
+  const content = [
+    '<p>长篇</p>',
+    `<p>${'一段没有换行的文字。'.repeat(10_000)}</p>`,
+    `<ol>${lines(400, (number) => `<li>第${number}项</li>`)}</ol>`,
+    `<pre class="ql-syntax" spellcheck="false">${lines(400, (number) => `make${number}<br><br>`)}</pre>`,
+    `<table><tbody>${lines(200, (number) => `<tr><td>${number}</td><td>格</td></tr>`)}</tbody></table>`,
+    '<p>完</p>',
+  ].join('');
+  const stored = await addNote(user, '长篇', content);
+  await showNotes(page);
+  await richText(page).getByText('完').click();
+  await page.keyboard.press('End');
+  await page.keyboard.type('x');
+  await save(page);
+  expect((await stored()) === content.replace('完', '完x')).toBe(true);
+});
+
 async function pictureOf(background: string): Promise<string> {
   const create = { width: 40, height: 30, channels: 3, background } as const;
   return (await sharp({ create }).png().toBuffer()).toString('base64');
@@ -229,6 +250,10 @@ it('puts a pasted picture into its own note, also after the user has left it', a
   const table = '<table><tr><th>地点</th><th>时间</th></tr></table>';
   await paste(page, { html: `<b>附图</b>${table}${inHtml}` });
   await expect.poll(other).toMatch(/附图.*>地点<\/td><td>时间<.*\/notepic\//);
+  const arrived = richText(page).locator('img[src^="http"]');
+  await expect
+    .poll(() => arrived.evaluate((picture: HTMLImageElement) => picture.naturalWidth))
+    .toBe(40);
   const temporary = await page.evaluate<string>('ZyvoJSBridge.env.tempPath');
   await expect.poll(() => readdirSync(temporary).filter((name) => /png$/.test(name))).toEqual([]);
 });

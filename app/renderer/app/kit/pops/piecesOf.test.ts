@@ -21,6 +21,11 @@ it.each([
     [`<ol class="a"><li>${long}</li></ol>`, '<ol class="a"><li>b</li></ol>c'],
   ],
   ['no line', `<p>${long}<b>b</b>c</p>`, [`<p>${long}<b>b</b>c</p>`]],
+  [
+    'no line that only a break ends',
+    `<div>${long}<b>b</b><br>c</div>`,
+    [`<div>${long}<b>b</b><br></div>`, '<div>c</div>'],
+  ],
   ['no end of an element', `<div><p>${long}</p></div>`, [`<div><p>${long}</p></div>`]],
   [
     'what is left open',

@@ -1,8 +1,9 @@
 /** In characters of markup: reading this much takes a few milliseconds. */
 const PIECE = 3000;
-/** One line, or one cell, can't be divided. */
-const LONGEST_PIECE = 20_000;
-const MOST_TAGS = 600;
+/** One line, or one cell, can't be divided. In a longer one, an editor takes a fifth of a second for a key. */
+export const LONGEST_LINE = 150_000;
+/** The time that a line takes to open grows with their square. */
+const MOST_TAGS = 1000;
 /** Only a picture's data are longer, and they are never shown. */
 const LONGEST_TAG = 5000;
 /** Of a whole note: an editor with more lines answers slowly. */
@@ -31,16 +32,26 @@ export function* piecesOf(html: string): Generator<string, boolean> {
       .map(({ name }) => `</${name}>`)
       .join('');
   let piece = '';
+  /** All that is shown of a piece that is too much. */
+  let beginning = '';
+  /** Anywhere else, a new piece would be another line. */
+  let isLineOver = false;
   let tags = 0;
   let pieces = 0;
   let tagsBefore = 0;
 
-  const isFull = () => piece.length > PIECE && !open.some(({ name }) => UNDIVIDED.test(name));
+  const add = (part: string) => {
+    if (piece.length < PIECE) beginning = piece + part.slice(0, PIECE);
+    piece += part;
+  };
+  const isFull = () =>
+    isLineOver && piece.length > PIECE && !open.some(({ name }) => UNDIVIDED.test(name));
   const takePiece = () => {
     const again = [...open];
     const taken = piece + endsFrom(0);
     open.push(...again);
     piece = again.map(({ tag }) => tag).join('');
+    beginning = '';
     tagsBefore += tags;
     tags = 0;
     pieces += 1;
@@ -50,16 +61,18 @@ export function* piecesOf(html: string): Generator<string, boolean> {
   for (let place = 0; place < html.length;) {
     const start = html.indexOf('<', place);
     const text = html.slice(place, start < 0 ? html.length : start);
-    if (text.trim() && isFull()) yield takePiece();
-    const room = LONGEST_PIECE - piece.length;
-    piece += text.slice(0, Math.max(0, room));
+    if (text.trim()) {
+      if (isFull()) yield takePiece();
+      isLineOver = false;
+    }
+    add(text);
     if (
-      text.length > room ||
+      piece.length > LONGEST_LINE ||
       tags > MOST_TAGS ||
       pieces > MOST_PIECES ||
       tagsBefore > MOST_TAGS_OF_ALL
     ) {
-      yield takePiece();
+      yield beginning;
       return false;
     }
     if (start < 0) break;
@@ -71,6 +84,7 @@ export function* piecesOf(html: string): Generator<string, boolean> {
     if (slash) {
       const depth = open.findLastIndex((element) => element.name === name);
       if (depth >= 0) piece += endsFrom(depth);
+      isLineOver ||= BLOCK.test(name) || UNDIVIDED.test(name);
       continue;
     }
     if (!name) {
@@ -78,14 +92,18 @@ export function* piecesOf(html: string): Generator<string, boolean> {
       continue;
     }
     const paragraph = BLOCK.test(name) ? open.findLastIndex((element) => element.name === 'p') : -1;
-    if (paragraph >= 0) piece += endsFrom(paragraph);
+    if (paragraph >= 0) {
+      piece += endsFrom(paragraph);
+      isLineOver = true;
+    }
     if (isFull()) yield takePiece();
+    isLineOver = name === 'br';
     const tag = `<${html.slice(start + 1, place).replaceAll('<', '&lt;')}`;
     tags += 1;
-    if (EMPTY_ELEMENT.test(name)) piece += tag;
+    if (EMPTY_ELEMENT.test(name)) add(tag);
     else if (open.length < DEEPEST) {
       open.push({ name, tag });
-      piece += tag;
+      add(tag);
     }
   }
   yield takePiece();

@@ -1,3 +1,4 @@
+import { LONGEST_LINE } from '@kit/pops/piecesOf';
 import { HtmlEncode } from '@shared/base/escapeHelpers';
 
 const signs: Record<string, string> = {
@@ -9,6 +10,8 @@ const signs: Record<string, string> = {
   '#63': '?',
   '#36': '$',
 };
+/** Of what no editor can hold. */
+export const BEGINNING = 20_000;
 const CODED = `((?:amp;)*)(${Object.keys(signs).join('|')});`;
 
 /** The few characters that a stored Markdown text keeps as entities. */
@@ -33,16 +36,14 @@ export function typedMarkdown(stored: string): string {
   );
 }
 
-const LONGEST_LINE = 25_000;
-
-/** All of a stored text, but for one that would halt the window: that ends where it becomes too much. */
-export function readablePart(stored: string, longest = 500_000, mostLines = 50_000): string {
+/** All of a stored text, or what comes before the line in which it becomes too much for an editor. */
+export function readablePart(stored: string, longest = 1_500_000, mostLines = 50_000): string {
   let lines = 0;
   for (let start = 0; start < stored.length; lines += 1) {
-    const next = stored.indexOf('\n', start) + 1 || stored.length;
-    const end = Math.min(next, start + LONGEST_LINE, longest);
-    if (end < next || lines === mostLines) return stored.slice(0, end);
-    start = next;
+    const end = stored.indexOf('\n', start) + 1 || stored.length;
+    if (end - start > LONGEST_LINE) return stored.slice(0, start + BEGINNING);
+    if (end > longest || lines === mostLines) return stored.slice(0, start);
+    start = end;
   }
   return stored;
 }

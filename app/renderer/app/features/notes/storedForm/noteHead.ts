@@ -27,12 +27,22 @@ export function titleAndSummary(lines: Iterable<string>): { title: string; summa
   return { title, summary: cut(summary, SUMMARY_LENGTH) };
 }
 
+const LINE_END = /<(br|\/(p|div|li|td|pre|h\d))\b/g;
+
+/** All words of a stored text, for one that no editor can hold: its markup is never built. */
+export function plainText(type: number, stored: string): string {
+  if (type === NoteType.markdown) return typedMarkdown(stored);
+  const words = stored.replace(LINE_END, '\n$&').replace(/<[^<>]*>/g, '');
+  const page = new DOMParser().parseFromString(words.replaceAll('<', '&lt;'), 'text/html');
+  return page.body.textContent.replaceAll('\u00a0', ' ');
+}
+
 /** Of a stored text that no editor has shown. */
 export function headOfText(type: number, stored: string): { title: string; summary: string } {
   if (type === NoteType.markdown) {
     return { title: findTitle(typedMarkdown(stored)) || UNNAMED, summary: '' };
   }
-  const start = stored.slice(0, READ_FOR_HEAD).replace(/<(br|\/(p|div|li|td|pre|h\d))\b/g, '\n$&');
+  const start = stored.slice(0, READ_FOR_HEAD).replace(LINE_END, '\n$&');
   const text = new DOMParser().parseFromString(start, 'text/html').body.textContent;
   const { title, summary } = titleAndSummary(text.split('\n'));
   return { title: title || (stored.includes('<img') ? '图片笔记' : UNNAMED), summary };

@@ -1,6 +1,8 @@
+// @vitest-environment happy-dom
 import { expect, it } from 'vitest';
+import { NoteType } from '@shared/model/noteNode';
 import { storedMarkdown, typedMarkdown } from './markdownEntities';
-import { findTitle, markedAsCopy, nameAfter, titleAndSummary } from './noteHead';
+import { findTitle, markedAsCopy, nameAfter, plainText, titleAndSummary } from './noteHead';
 
 it('stores Markdown with its entities and gives back what was typed', () => {
   const typed = `> "a" <b> it's $1? & &amp; &lt; &amp;lt;`;
@@ -35,4 +37,9 @@ it.each([
   [[''], '', ''],
 ])('takes title and summary from the lines %j', (lines, title, summary) => {
   expect(titleAndSummary(lines)).toEqual({ title, summary });
+});
+
+it('gives the words of a note that no editor can hold, line by line', () => {
+  const stored = '<p>a&nbsp;<b>b</b> &lt;i&gt;</p><ul><li>c<br>d</li></ul>1 < 2';
+  expect(plainText(NoteType.richText, stored)).toBe('a b <i>\nc\nd\n1 < 2');
 });
