@@ -8,7 +8,7 @@ import { isEditable, type NoteState } from './noteState';
 import type { OwnNote } from './ownNote';
 import { joinChanges } from './storedForm/joinChanges';
 import { nameAfter } from './storedForm/noteHead';
-import { hasPreviews } from './storedForm/previews';
+import { hasPreviews, withoutPreviews } from './storedForm/previews';
 import { isRefusal, picturesIn, write } from './writing';
 
 /** What an editor tells of its note after a change by the user. Absent fields stay. */
