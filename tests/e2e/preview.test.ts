@@ -237,13 +237,22 @@ it('shows a PDF and a text, plays a film, and offers the download of the rest', 
   await expect.poll(() => frame.locator('canvas').first().evaluate(hasInk)).toBe(true);
   await frame.getByRole('link').click();
   expect(await browser.nextAddress()).toBe('https://zyvo.example/help');
-  await frame.locator('body').evaluate(() => void window.open('https://zyvo.example/popup'));
+  const press = () => frame.getByText('1 / 1').click();
+  await frame.locator('body').evaluate((body) => {
+    const openPage = () => void window.open('https://zyvo.example/popup');
+    body.addEventListener('click', openPage, { once: true });
+  });
+  await press();
   expect(await browser.nextAddress()).toBe('https://zyvo.example/popup');
-  await frame.locator('body').evaluate(() => (location.search += '&content'));
+  await frame.locator('body').evaluate((body) => {
+    const download = () => void (location.search += '&content');
+    body.addEventListener('click', download, { once: true });
+  });
+  await press();
   const handedOver = await fetch(await browser.nextAddress(), { redirect: 'manual' });
   expect(handedOver.headers.get('location')).toContain('content');
   await button(page, '视图').click();
-  await frame.getByText('1 / 1').click();
+  await press();
   await page.getByRole('menu').waitFor({ state: 'detached' });
   await page.keyboard.press('Escape');
   await page.getByRole('dialog').waitFor({ state: 'detached' });
