@@ -168,7 +168,8 @@ const memberGroup = async () =>
     .member_group_info!.member_group_id;
 const phoneCode = { business_id: 1002, verify_way: 1, verify_id: PHONE };
 const torrent = async () => {
-  const torrent_data = torrentOf('a', { 'a.bin': Buffer.from('a') }).toString('hex');
+  const sources = { webSeeds: ['http://127.0.0.1:1/'] };
+  const torrent_data = torrentOf('a', { 'a.bin': Buffer.from('a') }, sources).toString('hex');
   const offer = await user.command('OdAddBtTorrentFile', { torrent_data });
   return { ...offer, is_default_dir: true };
 };
@@ -504,7 +505,8 @@ const meantAnew: ChangingCommand[] = [
   'ZyvoTeamRecycleClear',
 ];
 
-const amountsIn = (drive: Record<string, unknown>) =>
+/** A password that was changed the first time counts as a guess the second time. */
+const amountsIn = ({ day_counts: _, ...drive }: Record<string, unknown>) =>
   Object.entries(drive).map(([what, all]) => [what, (all as unknown[]).length]);
 
 it.each(Object.entries<() => unknown>(cases))(
