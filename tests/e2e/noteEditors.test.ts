@@ -153,8 +153,13 @@ it('writes a long note back as it was, but for what was typed', async () => {
   const { page, user } = await openDrive();
   const lines = (count: number, line: (number: number) => string) =>
     Array.from({ length: count }, (_, number) => line(number)).join('');
+  const formatted = lines(60, (number) => `<strong>${number}</strong>、`);
+  const picture = '<img alt="图" src="https://a.test/b.png">';
   const content = [
     '<p>长篇</p>',
+    `<p>${formatted}${picture}${formatted}尾</p><p>下一行</p>`,
+    `<ol><li>${formatted}</li><li>项</li></ol>`,
+    `<table><tbody><tr><td>${formatted}</td><td>${formatted}</td></tr></tbody></table>`,
     `<p>${'一段没有换行的文字。'.repeat(10_000)}</p>`,
     `<ol>${lines(400, (number) => `<li>第${number}项</li>`)}</ol>`,
     `<pre class="ql-syntax" spellcheck="false">${lines(400, (number) => `make${number}<br><br>`)}</pre>`,

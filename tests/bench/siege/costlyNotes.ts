@@ -46,6 +46,8 @@ export async function measureCostlyNotes(): Promise<Figure[]> {
     const openings: Record<string, number> = {};
     for (const name of Object.keys(costly).reverse()) {
       await page.getByRole('option', { name }).click();
+      // Its text has arrived.
+      await page.getByText('笔记过大').waitFor();
       await page.waitForTimeout(STAY);
       halts[name] = await longestHalt(page);
       const start = performance.now();

@@ -67,11 +67,17 @@ export class RichEditor {
 
   private settle(isOther: boolean): void {
     const { note, quill } = this;
+    this.takeRights();
+    const isEmpty = quill.getLength() === 1;
+    const isInvited = isOther && quill.isEnabled() && isEmpty;
+    if (isInvited && mayTakeKeyboard(quill.root)) quill.setSelection(0);
+    if (note) this.shown();
+  }
+
+  private takeRights(): void {
+    const { note, quill } = this;
     const canEdit = note !== null && isEditable(note) && !note.isCut;
     if (canEdit !== quill.isEnabled()) enable(quill, canEdit);
-    const isEmpty = quill.getLength() === 1;
-    if (isOther && canEdit && isEmpty && mayTakeKeyboard(quill.root)) quill.setSelection(0);
-    if (note) this.shown();
   }
 
   /** Each on a line of its own; one undoing takes them all back. */
@@ -143,11 +149,19 @@ export class RichEditor {
     this.note = note;
     this.content = note?.getContent() ?? '';
     empty(quill);
-    const take = (piece: string) => {
-      const html = preprocessInputHtml(piece, isPreview) + LAST_LINE;
-      append(quill, quill.clipboard.convert({ html }));
+    const begin = (isWhole: boolean) => {
+      if (note) note.isCut = !isWhole;
+      // Later, the browser would lay out all lines anew for it.
+      this.takeRights();
     };
-    const end = (isWhole: boolean) => {
+    const take = function* (piece: string) {
+      const html = preprocessInputHtml(piece, isPreview) + LAST_LINE;
+      yield;
+      const contents = quill.clipboard.convert({ html });
+      yield;
+      yield* append(quill, contents);
+    };
+    const end = () => {
       // Behind a table there has to be a line to go on in.
       endReading(quill, this.content.endsWith('</table>'));
       quill.history.clear();
@@ -156,13 +170,16 @@ export class RichEditor {
       this.isPenTaken.value = false;
       this.formats.value = {};
       this.isReading = false;
-      if (note) note.isCut = !isWhole;
       // So the first key has only its own line to write.
       requestIdleCallback(() => this.storedForm());
       this.settle(isOther);
     };
     // Who is writing goes on at once.
-    this.stopReading = readPieces(this.content, take, end, cursor ? Infinity : undefined);
+    this.stopReading = readPieces(
+      this.content,
+      { begin, take, end },
+      cursor ? Infinity : undefined,
+    );
   }
 
   /** With a sign for each picture, so that its places are those of the editor. */
