@@ -1,4 +1,6 @@
 import { hash, randomBytes } from 'node:crypto';
+import { writeFileSync } from 'node:fs';
+import { join } from 'node:path';
 import type { Page } from 'playwright-core';
 import { expect, it, onTestFinished } from 'vitest';
 import { startTestService } from '@service/testing';
@@ -11,6 +13,7 @@ import {
   itemNamed,
   openDrive,
   openTransferList,
+  pickFiles,
   taskRow,
 } from './harness';
 
@@ -42,23 +45,18 @@ it('brings a web link and a chosen file of a torrent into the drive, also when t
   onTestFinished(() => web.close());
   web.pauses = true;
   // Nobody else may take the port while the service restarts.
-  const { page, service, user } = await openDrive({
+  const { page, client, home, service, user } = await openDrive({
     port: await freePort(),
     outsideHosts: [web.name],
   });
 
   await openOfflineBox(page);
   expect(await accessibilityFaults(page)).toEqual([]);
-  const choosing = page.waitForEvent('filechooser');
-  await page.getByRole('button', { name: '选择本地BT文件' }).click();
   const lessons = { '一.mp4': files['课程/一.mp4'], '二.mp4': files['课程/二.mp4'] };
-  await (
-    await choosing
-  ).setFiles({
-    name: '课程.torrent',
-    mimeType: '',
-    buffer: torrentOf('课程', lessons, { webSeeds: [`${web.address}/`] }),
-  });
+  const torrent = torrentOf('课程', lessons, { webSeeds: [`${web.address}/`] });
+  writeFileSync(join(home, '课程.torrent'), torrent);
+  await page.getByRole('button', { name: '选择本地BT文件' }).click();
+  await pickFiles(client, ['课程.torrent']);
   await page.getByRole('checkbox', { name: '二.mp4' }).click();
   expect(await accessibilityFaults(page)).toEqual([]);
   await page.getByRole('button', { name: '修改' }).click();

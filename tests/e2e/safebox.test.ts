@@ -111,7 +111,7 @@ it('keeps files, works with them, and leaves no trace of them once it has locked
   await page.getByRole('menuitem', { name: 'PDF转' }).click();
   await page.getByRole('menuitem', { name: 'Word' }).click();
   await dialog.getByText('文档已保存到原文档目录下').waitFor({ timeout: 120_000 });
-  await press(page, '取消');
+  await press(page, '关闭');
   await chooseFromMenu(page, 'bill.docx', '重命名');
   await page.getByRole('textbox', { name: '重命名' }).fill('copy.docx');
   await page.keyboard.press('Enter');

@@ -1,6 +1,8 @@
 import { randomBytes } from 'node:crypto';
+import { writeFileSync } from 'node:fs';
+import { join } from 'node:path';
 import type { Page } from 'playwright-core';
-import { openTransferList, taskRow } from '../e2e/harness';
+import { openTransferList, pickFiles, taskRow } from '../e2e/harness';
 import { torrentOf } from '../samples/torrents';
 import { startWebHost } from '../samples/webHost';
 import type { Camera } from './areas';
@@ -23,7 +25,8 @@ export async function takeOffline(take: Camera): Promise<void> {
   const desktop = await startSampleDesktop({ outsideHosts: [web.name] });
   web.pauses = true;
   try {
-    const page = await (await desktop.start()).window('app');
+    const client = await desktop.start();
+    const page = await client.window('app');
     await openBox(page);
     await take(page, 'offline-torrent');
     await page.getByRole('tab', { name: '链接下载' }).click();
@@ -32,7 +35,14 @@ export async function takeOffline(take: Camera): Promise<void> {
     await take(page, 'offline-link');
     await page.getByRole('button', { name: '下一步' }).click();
     await page.getByRole('dialog').waitFor({ state: 'detached' });
-    await chooseFiles(page, take, web.address);
+    await openBox(page);
+    const course = Object.entries(files).filter(([path]) => path.startsWith('公开课/'));
+    const contents = Object.fromEntries(course.map(([path, file]) => [path.slice(4), file]));
+    const torrent = torrentOf('公开课', contents, { webSeeds: [`${web.address}/`] });
+    writeFileSync(join(desktop.home, '公开课.torrent'), torrent);
+    await page.getByRole('button', { name: '选择本地BT文件' }).click();
+    await pickFiles(client, ['公开课.torrent']);
+    await chooseFiles(page, take);
     for (const path of [[longNames.archive], '不再提供.zip']) {
       await desktop.user.command('OdAddUrlTask', { url: `${web.address}/${path}` });
     }
@@ -55,14 +65,7 @@ async function openBox(page: Page): Promise<void> {
   await page.getByRole('dialog', { name: '离线下载' }).waitFor();
 }
 
-async function chooseFiles(page: Page, take: Camera, address: string): Promise<void> {
-  await openBox(page);
-  const choosing = page.waitForEvent('filechooser');
-  await page.getByRole('button', { name: '选择本地BT文件' }).click();
-  const course = Object.entries(files).filter(([path]) => path.startsWith('公开课/'));
-  const contents = Object.fromEntries(course.map(([path, file]) => [path.slice(4), file]));
-  const buffer = torrentOf('公开课', contents, { webSeeds: [`${address}/`] });
-  await (await choosing).setFiles({ name: '公开课.torrent', mimeType: '', buffer });
+async function chooseFiles(page: Page, take: Camera): Promise<void> {
   await page.getByRole('button', { name: '保存(6)' }).waitFor();
   await take(page, 'offline-files');
   await page.getByRole('checkbox', { name: '字幕' }).click();

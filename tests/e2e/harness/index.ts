@@ -27,6 +27,14 @@ export { readClientLog, type TestClient } from './testClient';
 export { startWebBrowser } from './webBrowser';
 export { startDesktop, type TestDesktop } from './testDesktop';
 export { transferInPage } from './transfersInPage';
-export { chooseFiles, cloudTree, dropPaths, inCloud, localTree, writeTree } from './uploads';
+export {
+  chooseFiles,
+  cloudTree,
+  dropPaths,
+  inCloud,
+  localTree,
+  pickFiles,
+  writeTree,
+} from './uploads';
 export { askForDownload, downloadItem, fillDrive, openTransferList, taskRow } from './downloads';
 export { switchTo } from './teams';

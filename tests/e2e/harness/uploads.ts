@@ -76,6 +76,15 @@ export async function chooseFiles(
 ): Promise<void> {
   await page.getByRole('button', { name: '上传', exact: true }).first().click();
   await page.getByRole('menuitem', { name: kind, exact: true }).click();
+  await pickFiles(client, names, meanwhile);
+}
+
+/** In the client's own dialog, which begins in the user's home folder. */
+export async function pickFiles(
+  client: Pick<OpenDrive['client'], 'window'>,
+  names: string[],
+  meanwhile?: () => Promise<void>,
+): Promise<void> {
   const picker = await client.window('.shell');
   await meanwhile?.();
   for (const name of names) {

@@ -64,8 +64,8 @@ export function asked<Answer>(
   }
   if (isChange && does !== 'copies') {
     const request = JSON.stringify([name, data, space]);
-    const things = namesIn(data);
-    // What is made anew is a thing of its own.
+    // What is made anew is a thing of its own: a link to a folder doesn't wait for the folder's new name.
+    const things = does === 'adds' ? [] : namesIn(data);
     if (things.length === 0) things.push(does === 'changes' ? name : request);
     return sendOnce(request, new Set(things), ask, wish) as Answer;
   }
