@@ -88,7 +88,7 @@ it('looks into an archive, unpacks with a password, cancels, and converts a PDF'
   await page.getByRole('menuitem', { name: 'Word' }).click();
   await page.getByText('文档已保存到原文档目录下').waitFor();
   await expect.poll(() => page.getByRole('dialog').count()).toBe(1);
-  await button('关闭').click();
+  await button('关闭').last().click();
   await itemNamed(page, '报告.docx').waitFor();
 
   await page.getByText('evil.zip').click();
