@@ -560,6 +560,21 @@ it.each([
   expect(service.liveTexts()).toEqual(texts);
 });
 
+it('writes over no words of others that came while an input method had the text before them', async () => {
+  await start(['a', 'long']);
+  service.change(service.notes.get('2')!, 'lo-theirs-ng');
+  type('long, mine');
+  void store.dispatch('zvnote/autoSave');
+  // They are in the note by then, which is on its way to the service again.
+  await vi.waitUntil(() => open().getContent() === 'lo-theirs-ng, mine', { interval: 1 });
+  const edit = { note: open(), before: 'long, mine', content: 'new, mine', isEmpty: false };
+  store.commit('zvnote/edit', edit);
+  await settle();
+  void store.dispatch('zvnote/autoSave');
+  await settle();
+  expect(service.liveTexts()).toEqual(['a', 'lo-theirs-ng, mine', 'new, mine']);
+});
+
 it('opens a note again without a line, and keeps what is written in it then', async () => {
   await start(['a', 'b']);
   const [first, second] = state().noteList;

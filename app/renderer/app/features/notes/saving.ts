@@ -6,10 +6,11 @@ import { driveSpace } from '@shared/spaces';
 import { tellOfFailure, zvToast } from '@shared/ui';
 import { isEditable, type NoteState } from './noteState';
 import type { OwnNote } from './ownNote';
+import { addressOf } from './previewAddresses';
 import { joinChanges } from './storedForm/joinChanges';
 import { nameAfter } from './storedForm/noteHead';
-import { hasPreviews, withoutPreviews } from './storedForm/previews';
-import { isRefusal, picturesIn, write } from './writing';
+import { hasPreviews, replacePreviews, withoutPreviews } from './storedForm/previews';
+import { isRefusal, part, picturesIn, write } from './writing';
 
 /** What an editor tells of its note after a change by the user. Absent fields stay. */
 export interface NoteEdit {
@@ -41,13 +42,17 @@ export function editNote(state: NoteState, edit: NoteEdit): void {
 }
 
 /** An input method hands its words over when they are complete: others may have written in the note since the first key. */
-function intoPresent({ note, content, before = note.getContent() }: NoteEdit): string {
+function intoPresent(edit: NoteEdit): string {
+  const { note } = edit;
+  if (edit.before === undefined || edit.before === note.getContent()) return edit.content;
+  // Pictures may have arrived since, too.
+  const [before, content] = [edit.before, edit.content].map((text) =>
+    replacePreviews(text, addressOf),
+  ) as [string, string];
   if (before === note.getContent()) return content;
   const joined = joinChanges(before, content, note.getContent());
   if (joined !== undefined) return joined;
-  // The service has another text than the one that was changed here, and says so.
-  note.setDiffVersion(0);
-  note.base = undefined;
+  part(note);
   return content;
 }
 

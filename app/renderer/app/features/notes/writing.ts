@@ -32,8 +32,13 @@ export async function write(state: NoteState, note: OwnNote, text: string): Prom
   const { sent: before, isStored } = note;
   const content = withoutPreviews(text);
   note.sent = content;
+  const wasParted = note.getDiffVersion() === 0;
   try {
-    takeAnswer(state, note, text, await (isStored ? replace(note, content) : add(note, content)));
+    const answer = await (isStored ? replace(note, content) : add(note, content));
+    const isParted = !wasParted && note.getDiffVersion() === 0;
+    takeAnswer(state, note, text, answer);
+    // What was written meanwhile lacks the words of others: the next save has to be refused.
+    if (isParted) part(note);
   } catch (failure) {
     if (!isRefusal(failure)) throw failure;
     note.sent = before;
@@ -54,6 +59,12 @@ export async function write(state: NoteState, note: OwnNote, text: string): Prom
     tellOfCopy(state, name);
     void store.dispatchIfLoaded('zvnote/catchUp');
   }
+}
+
+/** The service has another text than the one that was changed here, and says so at the next save. */
+export function part(note: OwnNote): void {
+  note.setDiffVersion(0);
+  note.base = undefined;
 }
 
 /** Puts what the user has changed into the text that the service has now. Answers whether that is possible. */

@@ -149,6 +149,8 @@ export class RichEditor {
     this.note = note;
     this.content = note?.getContent() ?? '';
     empty(quill);
+    // What is typed between two pieces would not be written.
+    quill.container.inert = !cursor;
     const begin = (isWhole: boolean) => {
       if (note) note.isCut = !isWhole;
       // Later, the browser would lay out all lines anew for it.
@@ -162,6 +164,7 @@ export class RichEditor {
       yield* append(quill, contents);
     };
     const end = () => {
+      quill.container.inert = false;
       // Behind a table there has to be a line to go on in.
       endReading(quill, this.content.endsWith('</table>'));
       quill.history.clear();
