@@ -1,4 +1,4 @@
-import { OWN_SERVICE } from '@base/client/chosenService';
+import { OWN_SERVICE, wasFound } from '@base/client/chosenService';
 import { ownServiceAddress, readSettings } from '@base/settings';
 import { isWebAddress } from '@base/webAddresses';
 import { RunningClient } from './runningClient';
@@ -17,6 +17,8 @@ export async function handStartOver(programs: string): Promise<void> {
     await showProblem(programs, `服务地址“${address}”不完整，应像 ${example} 这样以 http:// 开头`);
     process.exit(0);
   }
-  const service = named && new URL(address).origin;
+  // Somebody else's service may have had the own one's address: its client makes way, too.
+  const isOthers = named === OWN_SERVICE && wasFound(applicationData, address);
+  const service = isOthers ? OWN_SERVICE : named && new URL(address).origin;
   if (await new RunningClient(applicationData).takes(process.argv, service)) process.exit(0);
 }

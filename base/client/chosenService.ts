@@ -17,14 +17,19 @@ export function chooseService(applicationData: string, address: string): void {
   if (chosenService(applicationData) !== name) write(applicationData, 'service', name);
 }
 
-/** Notes a service that the client has come to, and not started itself. */
+/** Notes a service that the client has come to, and not started itself; an empty address forgets them all. */
 export function noteFound(applicationData: string, address: string): void {
-  write(applicationData, 'found', address);
+  const others = found(applicationData).filter((each) => each !== address);
+  write(applicationData, 'found', address && [...others, address].join('\n'));
 }
 
 /** An own service never takes the place of such a one: it has another drive. */
 export function wasFound(applicationData: string, address: string): boolean {
-  return read(applicationData, 'found') === address;
+  return found(applicationData).includes(address);
+}
+
+function found(applicationData: string): string[] {
+  return (read(applicationData, 'found') ?? '').split('\n').filter(Boolean);
 }
 
 /**
