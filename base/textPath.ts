@@ -30,5 +30,7 @@ export function textPathIn(folder: string, name: Buffer): string {
 /** What the name most likely was where it comes from. */
 function readableName(name: Buffer): string {
   const isChinese = /^([\0-\x7f]|[\xa1-\xfe]{2})*$/.test(name.toString('latin1'));
-  return new TextDecoder(isChinese ? 'gb18030' : 'windows-1252').decode(name);
+  const text = new TextDecoder(isChinese ? 'gb18030' : 'windows-1252').decode(name);
+  // A name has room for 255 bytes, and each of these letters takes three at most.
+  return Buffer.byteLength(text) > 255 ? text.slice(-85) : text;
 }

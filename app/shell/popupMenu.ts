@@ -13,7 +13,7 @@ const roleTexts: Record<NonNullable<MenuItem['role']>, string> = {
   selectAll: '全选',
 };
 
-export const editingCommands: Record<NonNullable<MenuItem['role']>, string> = {
+const editingCommands: Record<NonNullable<MenuItem['role']>, string> = {
   undo: 'Undo',
   redo: 'Redo',
   cut: 'Cut',
@@ -39,7 +39,7 @@ export function popupMenu(
   });
 }
 
-export function menuEntries(items: MenuItem[]): MenuEntry[] {
+function menuEntries(items: MenuItem[]): MenuEntry[] {
   return items.map((item) => ({
     label: item.label ?? (item.role ? roleTexts[item.role] : ''),
     isSeparator: item.type === 'separator',
