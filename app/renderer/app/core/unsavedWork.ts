@@ -23,7 +23,7 @@ const isUnsaved = () => unsaved().length > 0;
 
 async function isAllKept(): Promise<boolean> {
   const answers = unsaved().map(async (work) => (await work.isKept?.()) ?? false);
-  return (await Promise.all(answers)).every(Boolean);
+  return answers.length > 0 && (await Promise.all(answers)).every(Boolean);
 }
 
 /** Answers false when some has failed. What waited for a module is from then on that one's work. */

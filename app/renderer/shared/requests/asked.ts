@@ -34,7 +34,8 @@ const inTurn = shallowReactive(new Set<Promise<unknown>>());
 /** Changes that wait for another of the same thing. Who quits now would lose them. */
 export const changesInTurn = {
   isThere: () => inTurn.size > 0,
-  save: () => Promise.allSettled(inTurn),
+  save: async () =>
+    (await Promise.allSettled(inTurn)).every(({ status }) => status === 'fulfilled'),
 };
 
 /** The window has a place that shows what the user waits for. */
