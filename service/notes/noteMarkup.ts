@@ -74,7 +74,7 @@ function picture(address: string, name = ''): Markup {
   const own = /\/notepic\/[\w.-]+/.exec(address)?.[0];
   if (own) return html`<img src="${own}" alt="${name}" />`;
   if (!WEB_ADDRESS.test(address)) return html`${name}`;
-  const road = outsidePictureRoad + address.replace(/^https?:\/\//i, '');
+  const road = outsidePictureRoad + address.replace(/^https?:\/\/([^/]+\/mv_tls_gate=)*/i, '');
   return html`<img src="${road}" alt="${name || '图片'}" loading="lazy" />`;
 }
 

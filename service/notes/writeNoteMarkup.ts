@@ -1,4 +1,5 @@
 import { writeFile } from 'node:fs/promises';
+import { decodeXml } from '../contents/officeWords';
 import { openSnapshot } from '../store/database';
 import { NotePictures, pictureAddress } from '../store/notePictures';
 import { Notes } from '../store/notes';
@@ -29,15 +30,10 @@ export async function writeNoteMarkup(
       .replace(pictureAddress, (_, key: string) => pictureRoad + (pictures.byKey(key)?.id ?? 0))
       .replace(
         outsidePicture,
-        (_, address: string) => pictureRoad + sealAddress(seal, unescaped(address)),
+        (_, address: string) => pictureRoad + sealAddress(seal, decodeXml(address)),
       );
     await writeFile(target, shown, { mode: 0o600 });
   } finally {
     database.close();
   }
-}
-
-/** What `html` has escaped. */
-function unescaped(text: string): string {
-  return text.replace(/&#(\d+);/g, (_, code: string) => String.fromCharCode(Number(code)));
 }

@@ -130,7 +130,9 @@ function recycleBinBox(
   const bytes = store.recycleBin.countBytes(drive);
   const notes = store.notes.deletedOnes(account.uin);
   if (bytes + notes.bytes === 0) return '';
-  const what = [bytes > 0 && '回收站中的文件', notes.bytes > 0 && '“最近删除”中的笔记']
+  const latest = store.recycleBin.latest(drive);
+  // Empty ones go, too.
+  const what = [latest > 0 && '回收站中的文件', notes.bytes > 0 && '“最近删除”中的笔记']
     .filter(Boolean)
     .join('和');
   if (!isAsking) {
@@ -144,9 +146,7 @@ function recycleBinBox(
     <span class="row">
       <a class="button" href="/disk/cleardir">取消</a>
       <input type="hidden" name="clearNotes" value="${String(notes.latest)}" />
-      <button class="danger" name="clear" value="${String(store.recycleBin.latest(drive))}">
-        彻底删除
-      </button>
+      <button class="danger" name="clear" value="${String(latest)}">彻底删除</button>
     </span>
   </form>`;
 }

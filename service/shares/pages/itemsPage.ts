@@ -111,18 +111,19 @@ function itemRow(visit: LinkVisit, item: Item): Markup {
   const { share } = visit;
   const download = downloadAddress(share, item);
   const isTaken = linkAllows(share, 'download');
+  const playHere = html`<a
+    class="on-phone"
+    href="${sharePath(share, { view: item.key })}"
+    aria-label="播放 ${item.name}"
+    >播放</a
+  >`;
   const play = html`<a
       class="on-computer"
       href="${sharePath(share, { client: item.key })}"
       aria-label="用客户端播放 ${item.name}"
       >播放</a
     >
-    <a
-      class="on-phone"
-      href="${sharePath(share, { view: item.key })}"
-      aria-label="播放 ${item.name}"
-      >播放</a
-    >`;
+    ${isPlayed(item.name) ? playHere : ''}`;
   const actions = html`${isFile(item) && item.library === Library.videos ? play : ''}
     <a href="${download}" aria-label="下载 ${item.name}">下载</a>`;
   return fileRow(item, {
