@@ -62,9 +62,10 @@ export class Outbox {
   /** The way in for all that goes out: it counts for the account that causes it, before it is sent. */
   postFor(uin: number, receivers: number): Post {
     const { counts, mostADay } = this.settings;
-    const isAllowed = counts.of(uin, RECEIVERS) + receivers <= mostADay;
+    // An invitation by a link sends nothing.
+    const isAllowed = receivers === 0 || counts.of(uin, RECEIVERS) + receivers <= mostADay;
     if (!isAllowed) throw new Refusal(resultCodes.tooMuchSent);
-    counts.add(uin, RECEIVERS, receivers);
+    if (receivers > 0) counts.add(uin, RECEIVERS, receivers);
     return {
       sendMail: (mail) => this.sendMail(mail),
       sendText: (phoneNumber, text) => this.keep('text', { To: plainReceiver(phoneNumber) }, text),

@@ -208,6 +208,6 @@ export class Activity {
   }
 }
 
-function startOfDay(time: number): number {
+export function startOfDay(time: number): number {
   return new Date(time).setHours(0, 0, 0, 0);
 }

@@ -1,3 +1,4 @@
+import { startOfDay } from './activity';
 import type { Database } from './database';
 
 /** How often an account has done today what nobody may do without end: guess, or send mail. */
@@ -33,6 +34,6 @@ export class DayCounts {
   }
 
   private today(): number {
-    return new Date(this.now()).setHours(0, 0, 0, 0);
+    return startOfDay(this.now());
   }
 }

@@ -148,10 +148,11 @@ export class Notes {
     const isHit = this.database
       .prepare(`SELECT instr(folded(${searched[column]}), ?) FROM notes WHERE id = ?`)
       .pluck();
+    const wanted = folded(keyword);
     const hits: Note[] = [];
     const behind = `${live} AND (modified, id) < (@modified, @id) ORDER BY modified DESC, id DESC`;
     for (const id of this.ids(behind, { uin, group: 0, ...after })) {
-      if (isHit.get(folded(keyword), id)) hits.push(this.byId(id)!);
+      if (isHit.get(wanted, id)) hits.push(this.byId(id)!);
       if (hits.length === count) break;
       yield;
     }
